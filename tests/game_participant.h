@@ -137,16 +137,16 @@ class GameParticipant {
         const bool on = OneIn(2);
         switch (m_random() % 7) {
             case 0:
-                return RequestVoteResolution(on ? VoteBanTechnology : VoteReleaseTechnology, PickTechnology().uid);
+                return TellOrAsk(VoteResolution{on ? VoteBanTechnology : VoteReleaseTechnology, PickTechnology().uid});
             case 1:
-                return RequestVoteResolution(on ? VoteBanMissiles : VoteReleaseMissiles, PickMissile().Id);
+                return TellOrAsk(VoteResolution{on ? VoteBanMissiles : VoteReleaseMissiles, PickMissile().Id});
             case 2:
-                return RequestVoteResolution(on ? VoteLengthenNoNukes : VoteLengthenPeace, 200);
+                return TellOrAsk(VoteResolution{on ? VoteLengthenNoNukes : VoteLengthenPeace, 200});
             case 3: {
                 const HeadWorldScope scope;
                 MissileType& type = PickMissile();
                 const uint32_t player = 1u << m_random() % PlayerCount;
-                if (SetMissileTypeDisabled(type, player, on)) SendMissileAvailability(type, player, on);
+                if (SetMissileTypeDisabled(type, player, on)) Tell(MissileAvailability{&type, uint16_t(player), on});
                 return;
             }
             case 4:

@@ -4,12 +4,10 @@
 #include <deque>
 
 #include "core/clock.h"
-#include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
-#include "net/messages/kinds.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "state/world_state.h"
@@ -72,10 +70,7 @@ void TellReachedTick() {
     const int64_t now = GetRealTick(), tick = referenceWorld->tick;
     if (Session.joinPhase != JoinedNormally || tick == LastReport.tick || now < LastReport.at + ReportPeriod) return;
     LastReport = {tick, now};
-    BitStream stream;
-    stream.WriteByte(ID_PONG);
-    stream.WriteInt64(tick);
-    SendToHost(stream);
+    SendToHost(Encode(Pong{tick}));
 }
 
 }  // namespace

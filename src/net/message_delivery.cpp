@@ -14,6 +14,7 @@
 #include "net/message_queue.h"
 #include "net/messages/construction.h"
 #include "net/messages/kinds.h"
+#include "net/messages/message_form.h"
 #include "net/messages/pause.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
@@ -49,6 +50,8 @@ void AnswerRequest(BitStream& stream, const MessageSender& sender) {
     kind->onHost(stream, sender);
 }
 
+int SpeakerOf(const MessageKind& kind, BitStream& stream) { return kind.speaker ? kind.speaker(stream) : NoSpeaker; }
+
 bool EditsConstruction(int id) {
     return id == ID_CONSTRUCTION_QUEUE || id == ID_CONSTRUCTION_APPEND || id == ID_CONSTRUCTION_REQUEST ||
            id == ID_CONSTRUCTION_REMOVE || id == ID_CONSTRUCTION_MOVE;
@@ -61,9 +64,9 @@ void NoteAnswer(const MessageKind& kind, BitStream& stream) {
     while (!Session.newHostAwaited && !Unanswered.empty() && Unanswered.front().askedAt < UITick - LongestAnswerTicks)
         Unanswered.pop_front();
     if (Unanswered.empty()) return;
-    const bool toOthers = kind.speaker && kind.speaker(stream) != LocalPlayer;
+    const int speaker = SpeakerOf(kind, stream);
     stream.SetReadPosition(0);
-    if (toOthers) return;
+    if (speaker != NoSpeaker && speaker != LocalPlayer) return;
     const int asked = kind.id == ID_PLAYER_PAUSED ? ID_PAUSE_REQUEST : kind.id;
     auto isAnswered = [&](const UnansweredRequest& request) { return MessageId(request.stream) == asked; };
     if (kind.id == ID_CONSTRUCTION_QUEUE)
@@ -90,16 +93,16 @@ bool StaysHere(BitStream& stream) {
 }
 
 // In the game room there is no world that the game's own messages could be about.
-bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.decode && IsMessageOfRoom(kind.id); }
+bool MakesSenseWithoutGame(const MessageKind& kind) { return !kind.hear && IsMessageOfRoom(kind.id); }
 
 // Of another player's process. What else he may not have is left out as the request is taken.
 bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& sender) {
     if (kind.flags & AuthorityMessage) return false;
     if (kind.flags & MemberMessage) return true;
     if (sender.slot < 0) return false;
-    if (!kind.speaker) return kind.allows;
     WorldScope scope(headWorld ? headWorld : GetCurrentWorld());
-    int speaker = kind.speaker(stream);
+    const int speaker = SpeakerOf(kind, stream);
+    if (speaker == NoSpeaker) return kind.limited;
     return speaker == UnknownSpeaker || speaker == sender.slot;
 }
 
@@ -134,15 +137,14 @@ void AnswerLater(const BitStream& stream, const MessageSender& sender) {
     Waiting.emplace_back(stream, sender);
 }
 
-void StartPlayerMessage(BitStream& stream, GameMessageId id, int player) {
-    StartMessage(stream, id);
-    stream.WriteByte(static_cast<uint8_t>(player));
+void StartMessage(BitStream& stream, GameMessageId id, TickKey stamp) {
+    stream.WriteByte(id);
+    stream.WriteInt64(stamp);
 }
 
 void StartMessage(BitStream& stream, GameMessageId id) {
     const WorldState& world = *GetCurrentWorld();
-    stream.WriteByte(id);
-    stream.WriteInt64(MakeTickKey(world.tick, world.tickInProgress));
+    StartMessage(stream, id, MakeTickKey(world.tick, world.tickInProgress));
 }
 
 void DeliverMessage(BitStream& stream, bool request) {
@@ -188,63 +190,11 @@ void NoteRefusal(GameMessageId id, const MessageSender& sender) {
     LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
 }
 
-// Null when the sender may have nothing of it.
-static std::unique_ptr<GameMessage> Allow(std::unique_ptr<GameMessage> message, const MessageSender& sender) {
-    const auto allows = FindMessageKind(message->id)->allows;
-    if (!sender.remote || !allows || allows(*message, sender.slot)) return message;
-    NoteRefusal(GameMessageId(message->id), sender);
-    return nullptr;
-}
-
-std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender) {
-    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
-    if (const MessageKind* kind = FindMessageKind(MessageId(stream)))
-        LogWarning("%s: a request for something that isn't there\n", kind->name);
-    return nullptr;
-}
-
-std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler) {
-    if (std::unique_ptr<GameMessage> message = DecodeGameMessage(stream)) return Allow(std::move(message), sender);
-    LogWarning("%s - unit not found!\n", handler);
-    return nullptr;
-}
-
-int ReadMessagePlayer(GameMessage& message, BitStream& stream) {
-    uint8_t player = MaxPlayers;
-    stream.ReadByte(player);
-    if (player < PlayerCount) return player;
-    message.valid = false;
-    return 0;
-}
-
-float ReadMessageShare(GameMessage& message, BitStream& stream) {
-    float share = 0;
-    stream.ReadFloat(share);
-    if (!(share >= 0 && share <= 1)) message.valid = false;
-    return share;
-}
-
-int64_t ReadMessageTick(BitStream& stream) {
-    int64_t tick = -1;
-    stream.ReadInt64(tick);
-    return std::clamp<int64_t>(tick, -1, std::numeric_limits<int32_t>::max());
-}
-
-static int OwnerOfUnitAt(BitStream& stream, size_t bit) {
-    uint32_t uid = 0;
-    stream.SetReadPosition(bit);
-    const Unit* unit = stream.ReadUInt32(uid) ? FindUnitByUID(uid) : nullptr;
-    if (!unit) return UnknownSpeaker;
-    return unit->Owner >= 0 ? unit->Owner : MaxPlayers;  // nobody speaks for a unit without owner
-}
-
-int OwnerOfFirstUnit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit); }
-int OwnerOfUnitBehindBit(BitStream& stream) { return OwnerOfUnitAt(stream, PayloadBit + 1); }
-
-int PlayerAt(BitStream& stream, size_t bit) {
-    uint8_t player = 0;
-    stream.SetReadPosition(bit);
-    return stream.ReadByte(player) ? player : UnknownSpeaker;
+void NoteUselessRequest(GameMessageId id, const char* handler) {
+    if (handler)
+        LogWarning("%s - unit not found!\n", handler);
+    else
+        LogWarning("%s: a request for something that isn't there\n", FindMessageKind(id)->name);
 }
 
 void BroadcastMessage(BitStream& stream) {

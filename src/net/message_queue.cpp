@@ -8,6 +8,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/memory/pool_allocator.h"
 #include "net/messages/kinds.h"
+#include "net/messages/sight.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
 #include "net/replay_record.h"
@@ -27,7 +28,7 @@ struct WaitingMessage {
     TickKey stamp = 0;
     Unit* unit = nullptr;
     ReplayBlock* replayEntry = nullptr;  // the replay recorder's copy of the bytes
-    std::unique_ptr<GameMessage> message;
+    std::unique_ptr<HeardMessage> message;
     SightChange sight;
     uint8_t id = 0;
 };
@@ -97,16 +98,6 @@ const MessageKind* ReadStart(BitStream& stream, TickKey& stamp) {
     return stream.ReadByte(id) && stream.ReadInt64(stamp) ? FindMessageKind(id) : nullptr;
 }
 
-std::unique_ptr<GameMessage> Decode(const MessageKind& kind, TickKey stamp, BitStream& stream) {
-    if (!kind.decode) return nullptr;
-    auto message = std::make_unique<GameMessage>();
-    message->id = kind.id;
-    message->stamp = stamp;
-    kind.decode(*message, stream);
-    if (!message->valid || stream.Exhausted()) return nullptr;
-    return message;
-}
-
 // What applying a change of sight writes to.
 void FetchSeenUnit(const WaitingMessage& waiting) {
     if (waiting.replayEntry) FetchToWrite<sizeof(ReplayBlock)>(waiting.replayEntry);
@@ -122,7 +113,7 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     MessageQueue::iterator next = Queue.erase(place);
     if (waiting.replayEntry) Session.replayRecorder->NoteApplied(*waiting.replayEntry, GetCurrentWorld()->tick);
     if (waiting.message)
-        ApplyGameMessage(*waiting.message);
+        waiting.message->Apply();
     else
         FindMessageKind(waiting.id)->applySight(*waiting.unit, waiting.sight);
     return next;
@@ -130,15 +121,10 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
 
 }  // namespace
 
-std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream) {
+std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream) {
     TickKey stamp = 0;
     const MessageKind* kind = ReadStart(stream, stamp);
-    return kind ? Decode(*kind, stamp, stream) : nullptr;
-}
-
-void ApplyGameMessage(GameMessage& message) {
-    const MessageKind* kind = FindMessageKind(message.id);
-    if (kind && kind->apply) kind->apply(message);
+    return kind && kind->hear ? kind->hear(stream, stamp) : nullptr;
 }
 
 void QueueGameMessage(BitStream& stream) {
@@ -151,7 +137,7 @@ void QueueGameMessage(BitStream& stream) {
         waiting.unit = kind->decodeSight(waiting.sight, stream);
         if (!waiting.unit || stream.Exhausted()) return;
     } else {
-        waiting.message = Decode(*kind, waiting.stamp, stream);
+        if (kind->hear) waiting.message = kind->hear(stream, waiting.stamp);
         if (!waiting.message) return;
         waiting.unit = waiting.message->unit;
     }
@@ -225,7 +211,7 @@ void ApplyDueVisibilityMessages() {
     }
 }
 
-bool IsMessageWaiting(int id, const std::function<bool(const GameMessage&)>& isMeant) {
+bool IsMessageWaiting(int id, const std::function<bool(const HeardMessage&)>& isMeant) {
     return std::ranges::any_of(Queue, [&](const WaitingMessage& waiting) {
         return waiting.id == id && (!isMeant || (waiting.message && isMeant(*waiting.message)));
     });
@@ -245,16 +231,4 @@ Unit* FindMessageUnit(uint32_t uid, int id) {
     LogWarning("%s is about a unit that isn't there: %u\n", FindMessageKind(id)->name, uid);
     ResyncRequested = true;
     return nullptr;
-}
-
-Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id) {
-    Unit* unit = FindMessageUnit(uid, id);
-    if (!unit) message.valid = false;
-    return unit;
-}
-
-Unit* ReadMessageUnit(GameMessage& message, BitStream& stream) {
-    uint32_t uid = 0;
-    stream.ReadUInt32(uid);
-    return FindMessageUnit(message, uid, message.id);
 }

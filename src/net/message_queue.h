@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "net/messages/game_message.h"
+#include "net/messages/message_form.h"
 #include "net/network_frame.h"
 
 class BitStream;
@@ -14,8 +14,7 @@ struct Unit;
 // in turns, as they use the worlds.
 
 // Null for a message that can't be used: an unknown kind, a unit that isn't there, a stream that ends too early.
-std::unique_ptr<GameMessage> DecodeGameMessage(BitStream& stream);
-void ApplyGameMessage(GameMessage& message);  // to the current world
+std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream);
 
 void QueueGameMessage(BitStream& stream);  // unless it can't be used
 void ClearMessageQueue();
@@ -32,7 +31,13 @@ void ApplyDueMessages();
 void ApplyDueMessagesOfUnit(Unit& unit);
 void ApplyDueVisibilityMessages();
 bool IsApplyingMessages();
-bool IsMessageWaiting(int id, const std::function<bool(const GameMessage&)>& isMeant = {});
+bool IsMessageWaiting(int id, const std::function<bool(const HeardMessage&)>& isMeant = {});
+template <class Message, class Test>
+bool IsMessageWaiting(Test isMeant) {
+    return IsMessageWaiting(Message::Id, [&](const HeardMessage& heard) {
+        return isMeant(static_cast<const HeardRecord<Message>&>(heard).message);
+    });
+}
 
 // ---- Ways out of this process ----
 void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided

@@ -124,7 +124,7 @@ void MarkPeerLagging(uint64_t steamId, bool lagging) {
     } else {
         Session.laggingPeers.erase(marked);
     }
-    if (Session.isHost) SendPeerLagging(steamId, lagging);
+    if (Session.isHost) Tell(PeerLags{steamId, lagging});
 }
 
 int GetSlotBaseRating(int slot) {

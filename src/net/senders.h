@@ -13,6 +13,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reserve.h"
 #include "net/messages/scripts.h"
+#include "net/messages/sight.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"

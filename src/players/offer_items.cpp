@@ -105,7 +105,7 @@ void TakeFromReserve(int player, UnitType* type, int count) {
         const int taken = entry == reserve.end() ? count : std::clamp(entry->count, 1, count);
         RemoveUnitTypeCount(reserve, type, taken);
         for (int i = 0; i < PlayerCount; i++) RemoveUnitTypeCount(StateOf(i).SpyUnit[player], type, taken);
-        SendReserveChange(player, type, nullptr, -taken, false);
+        Tell(ReserveChange{.player = player, .unitType = type, .count = -taken});
         count -= taken;
     }
 }
@@ -114,16 +114,16 @@ void MoveHardware(const Hardware& hardware, int giver, int receiver) {
     PlayerWorldState& to = StateOf(receiver);
     if (MissileType* missile = hardware.missileType) {
         AddMissilesToList(to.AvailableMissiles, missile, hardware.count);
-        SendReserveChange(receiver, nullptr, missile, hardware.count, false);
+        Tell(ReserveChange{.player = receiver, .missileType = missile, .count = hardware.count});
         RemoveMissilesFromList(StateOf(giver).AvailableMissiles, missile, hardware.count);
-        SendReserveChange(giver, nullptr, missile, -hardware.count, false);
+        Tell(ReserveChange{.player = giver, .missileType = missile, .count = -hardware.count});
     } else if (UnitType* type = hardware.unitType) {
         // What a person gets may deploy by itself later on.
         if (!PlayerTable[receiver].AI && !type->NoAutoDeploy)
             AddUnitTypeCountAtCurrentTick(to.AvailableUnits, type, hardware.count);
         else
             AddUnitTypeCount(to.AvailableUnits, type, hardware.count);
-        SendReserveChange(receiver, type, nullptr, hardware.count, false);
+        Tell(ReserveChange{.player = receiver, .unitType = type, .count = hardware.count});
         TakeFromReserve(giver, type, hardware.count);
     }
 }

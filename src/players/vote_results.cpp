@@ -81,10 +81,10 @@ void CarryOut(const DiplomaticVote& vote) {
         case VoteLengthenNoNukes:
         case VoteShortenNoNukes: {
             bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
-            return RequestVoteResolution(vote.type, byIndex ? Durations[vote.subject] : vote.subject);
+            return TellOrAsk(VoteResolution{vote.type, byIndex ? Durations[vote.subject] : vote.subject});
         }
         default:
-            return RequestVoteResolution(vote.type, vote.subject);
+            return TellOrAsk(VoteResolution{vote.type, vote.subject});
     }
 }
 
@@ -169,7 +169,7 @@ void ConcludeVote(const DiplomaticVote& vote) {
     const bool passed = vote.HasPassed();
     {
         HeadWorldScope inHeadWorld;
-        SendVoteEnd(vote.id, passed);
+        Tell(VoteEnds{vote.id, passed});
     }
     if (passed)
         CarryOut(vote);

@@ -26,7 +26,9 @@ constexpr int PeaceTreatyLevel = 4, LeavingAlliance = -1;
 
 uint32_t SubjectPlayers(const ScriptStatement& statement) { return ResolveFactionMask(statement, statement.Subject); }
 uint32_t OwnSide() { return GetPermanentAllyMask(GetScriptPlayer()) | 1u << GetScriptPlayer(); }
-void Send(uint32_t value, ScriptAction action) { SendScriptAction(GetScriptPlayer(), int(value), int(action)); }
+void Send(uint32_t value, ScriptAction action, int second = 0) {
+    Tell(ScriptActs{.action = uint8_t(action), .player = GetScriptPlayer(), .value = int32_t(value), .second = second});
+}
 
 // ---- Computer players ----
 
@@ -72,8 +74,7 @@ void SteerStrategy(const ScriptStatement& statement, const AIStrategy& strategy)
         case Action::AllowAttack:
             return AllowAttacks(SubjectPlayers(statement));
         case Action::Invasion:
-            return SendScriptAction2(GetScriptPlayer(), ChooseInvasionRegion(statement),
-                                     statement.Param(0).Is(Kind::Cancel), int(action));
+            return Send(ChooseInvasionRegion(statement), action, statement.Param(0).Is(Kind::Cancel));
         case Action::Defend: {
             const int region = statement.Subject.GetRegion();
             return Send(
@@ -90,7 +91,7 @@ void SetSuspended(const ScriptStatement& statement, bool suspend) {
     if (!what.Is(Kind::None) && !what.Is(Kind::Anything) && !IsAIActivity(what.Kind)) {
         const std::vector<Unit*> units = SelectUnits(statement, what, statement.Subject);
         for (Unit* unit : units) unit->AISuspended = suspend;
-        return SendScriptSuspend(units, suspend, 0, 0);
+        return Tell(SuspensionChange{.units = units, .suspended = suspend});
     }
     const uint32_t players = SubjectPlayers(statement);
     const int activity = IsAIActivity(what.Kind) ? int(what.Kind) : 0;
@@ -98,7 +99,7 @@ void SetSuspended(const ScriptStatement& statement, bool suspend) {
     if (!activity) SuspendUnitsOf(players, suspend);
     // The worlds share what a nation pays for, so that changes while they stand at one tick.
     if (ChangesWhatIsPaidFor(players, activity, suspend)) HoldHeadWorld();
-    SendScriptSuspend({}, suspend, players, activity);
+    Tell(SuspensionChange{.players = uint16_t(players), .suspended = suspend, .activity = uint8_t(activity)});
 }
 
 // ---- Diplomacy ----
@@ -135,7 +136,9 @@ void ChangeMission(const ScriptStatement& statement) {
     const ScriptValue& change = statement.Param(0);
     if (change.Is(Kind::None)) return;
     const auto value = int(change.Evaluate().GetInt());
-    if (ApplyScriptMissionAction(name, int(change.Kind), value)) SendMissionCommand(name, int(change.Kind), value);
+    if (ApplyScriptMissionAction(name, int(change.Kind), value))
+        Tell(ScriptActs{
+            .action = uint8_t(Action::Mission), .text = name, .change = uint8_t(change.Kind), .value = value});
 }
 
 void ShowMessage(const ScriptStatement& statement) {
@@ -150,8 +153,13 @@ void ShowMessage(const ScriptStatement& statement) {
         if (value.Is(Kind::Justification)) justification = int(value.Bits);
     }
     const ScriptValue* portrait = option(Kind::Portrait);
-    SendScriptMessage(statement.Subject.Evaluate().GetString(), option(Kind::Dim), option(Kind::NoOK), position,
-                      justification, portrait ? portrait->Evaluate().GetString() : "");
+    Tell(ScriptActs{.action = uint8_t(Action::Message),
+                    .text = statement.Subject.Evaluate().GetString(),
+                    .dims = option(Kind::Dim) != nullptr,
+                    .withoutOK = option(Kind::NoOK) != nullptr,
+                    .position = uint8_t(position),
+                    .justification = uint8_t(justification),
+                    .portrait = portrait ? portrait->Evaluate().GetString() : ""});
 }
 
 // Only computer players can be denied a weapon.
@@ -161,7 +169,7 @@ void SetMissileTypesEnabled(const ScriptStatement& statement, bool enable) {
         if (!enable && !PlayerTable[player].AI) players &= ~(1u << player);
     for (MissileType* type : MissileTypes())
         if (SelectsMissileType(statement.Subject, *type) && SetMissileTypeDisabled(*type, players, !enable))
-            SendMissileAvailability(*type, players, !enable);
+            Tell(MissileAvailability{type, uint16_t(players), !enable});
 }
 
 void SetSpeed(int64_t speed) {

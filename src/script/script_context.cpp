@@ -34,23 +34,24 @@ void WriteStatementChanges(StatementList& statements, BitStream& stream) {
     }
 }
 
-void SendVariableChanges(int player, VariableArray& variables) {
-    std::vector<AddedScriptVariable> added;
+void TellVariableChanges(int player, VariableArray& variables) {
+    VariablesCome coming{player};
     for (int i = variables.MinRetractableIndex; i < std::ssize(variables.Slots); i++) {
         VariableArray::Slot& slot = variables.Slots[i];
         if (!slot.added) continue;
-        added.push_back({slot.variable.get(), i, slot.references});
+        coming.variables.push_back({slot.variable, i, slot.references});
         slot.added = slot.changed = false;
+        if (coming.variables.size() == UINT16_MAX) Tell(std::exchange(coming, {player}));
     }
-    if (!added.empty()) SendScriptAddVariables(player, added);
+    if (!coming.variables.empty()) Tell(std::move(coming));
     for (int i = 0; i < std::ssize(variables.Slots); i++) {
         VariableArray::Slot& slot = variables.Slots[i];
         if (!slot.added && !slot.changed) continue;
         slot.added = slot.changed = false;
         if (slot.variable)
-            SendScriptVariable(player, i, *slot.variable);
+            Tell(VariableChanges{player, i, slot.variable->Value});
         else
-            SendScriptVariableRefs(player, i, 0);
+            Tell(VariableIsReleased{player, i, 0});
     }
 }
 
@@ -129,11 +130,11 @@ void ScriptContext::SendStateChanges() {
     if (std::ranges::any_of(Statements, hasNews)) {
         BitStream stream;
         WriteStatementChanges(Statements, stream);
-        SendScriptState(Player, {stream.Data(), stream.ByteCount()});
+        Tell(StatementsChange{Player, {stream.Data(), stream.Data() + stream.ByteCount()}});
         CountVariableReferences();
     }
     Statements.remove_if([](const ScriptStatement& statement) { return statement.IsDead(); });
-    SendVariableChanges(Player, Variables);
+    TellVariableChanges(Player, Variables);
 }
 
 void ScriptContext::ApplyStateMessage(BitStream& stream) {

@@ -257,7 +257,7 @@ void SetWeaponUse(const ScriptStatement& statement) {
         for (MissileLoadEntry& entry : unit->Missiles) {
             if (entry.AutoEngage == mode || !NamesMissileType(statement.Param(0), *entry.type)) continue;
             entry.AutoEngage = mode;
-            SendUnitMissileSetting(*unit, *entry.type, mode);
+            Tell(MissileEngagement{unit, entry.type, mode});
         }
 }
 
@@ -288,7 +288,7 @@ void SwitchWeapons(const ScriptStatement& statement) {
             if (entry.Enabled == on || !entry.type->Switchable || !NamesMissileType(weapon, *entry.type)) continue;
             entry.Enabled = on;
             ResetContacts(*unit);
-            RequestSwitchMissile(*unit, *entry.type, on);
+            TellOrAsk(EnableMissile{unit, entry.type, on});
         }
 }
 

@@ -123,7 +123,7 @@ Result SetName(Call call) {
     Unit* unit = call.Unit(0);
     if (!unit) return 0;
     unit->OwnName = TranslateKeyedText(call.Text(1).c_str());
-    SendUnitName(*unit, false);
+    Tell(NameUnit{unit, unit->OwnName.c_str()});
     return 1;
 }
 

@@ -58,7 +58,7 @@ void EndDecidedGame() {
     if (IsNetworkGame() && !Session.RatingResultsSent) SendRatingUpdates(false);
     {
         HeadWorldScope scope;
-        SendGameOver(1);
+        SendGameOver(true);
     }
     NetworkGameUnfinished = false;
     EndGameAndSaveReplay();

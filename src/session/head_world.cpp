@@ -157,7 +157,7 @@ void RebuildHeadWorld() {
     Session.AllowedTick = referenceWorld->tick;
     AutoFlushCountdown = AutoFlushPeriod;
     DestroyRetiredUnits(*referenceWorld, IsNetworkGame() && Session.isHost);
-    SendRollback(key);
+    Tell(Rollback{key});
 }
 
 void RollbackHeadWorld(int64_t tick) {

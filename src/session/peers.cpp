@@ -32,7 +32,7 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (Session.isHost) {
         // One that the lobby reported as gone may be in it again by now.
         if (Session.layer && !peer.left) Session.layer->ClosePeer(steamId);
-        NotifyDeparture(steamId, steamId == GetOwnSteamId(), false);
+        Tell(PeerLeaves{steamId, steamId == GetOwnSteamId()});
         Happened.roomChanged();
         RemoveOwnershipAck(steamId);
     }

@@ -4,10 +4,9 @@
 #include <unordered_set>
 #include <utility>
 
-#include "core/memory/bit_stream.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
+#include "net/messages/departure.h"
+#include "net/messages/reconnect.h"
 #include "seams/turns.h"
 #include "seams/units.h"
 #include "session/head_world.h"
@@ -29,10 +28,7 @@ void DestroyRetiredUnits(WorldState& world, bool broadcast) {
         }
         list->clear();
     }
-    if (!broadcast) return;
-    BitStream stream;
-    stream.WriteByte(ID_DESTROY_RETIRED_UNITS);
-    BroadcastMessage(stream);
+    if (broadcast) Tell(RetiredUnitsGo{});
 }
 
 void ApplyUnitStateRecords(WorldState&, std::vector<UnitStateRecord>& records) {

@@ -21,7 +21,7 @@ void ChangeType(Unit& unit, UnitType* type) {
     unit.Type = type;
     ForgetOwnedUnits();
     const WorldState* world = GetCurrentWorld();
-    if (world && world->isHead) SendUnitChangeType(unit);
+    if (world && world->isHead) Tell(TurnIntoType{&unit, unit.Type});
     unit.power = health * GetPower(*type, unit.Owner);
     unit.RangeLeft = fuel * GetRange(*type, unit.Owner);
     if (config) {

@@ -182,7 +182,7 @@ void GoToReserve(Unit& unit) {
     unit.Delays.clear();
     if (unit.Route) unit.Route->Clear();
     unit.QueuedRoutes.clear();
-    if (InHeadWorld()) SendUnitWithdrawn(unit.Owner, unit);
+    if (InHeadWorld()) Tell(ReserveChange{.player = unit.Owner, .unit = &unit});
     if (unit.Owner < 0) return;
     std::vector<Unit*>& reserve = ThisWorld().players[unit.Owner].DisassembledUnits;
     reserve.insert(reserve.begin(), &unit);
@@ -211,7 +211,7 @@ void RemoveUnit(Unit& unit) {
         Deselect(unit);
         Happened.unitLost(unit);
     } else if (killed) {
-        SendUnitDestroy(unit, false);
+        Tell(UnitEnds{&unit, unit.DestroyedByThisUnit});
         PostDestroyedEvents(unit);
     }
     if (unit.Host) {
@@ -225,7 +225,7 @@ void RemoveUnit(Unit& unit) {
 void RemoveMissile(Unit& missile) {
     StopActing(missile);
     if (InHeadWorld())
-        SendUnitDestroy(missile, false);
+        Tell(UnitEnds{&missile, missile.DestroyedByThisUnit});
     else
         Happened.unitLost(missile);
     PostLossNotices(missile);
@@ -238,7 +238,7 @@ void DropAlerts(uint32_t players) {
         if (node.unit->Type->CanSetDEFCON && node.unit->Owner >= 0 && IsOperational(*node.unit))
             players &= ~(1u << node.unit->Owner);
     for (int player = 0; player < MaxPlayers; player++)
-        if (players >> player & 1) SendTargetDefcon(player, int(Technologies.defcon.size()), false);
+        if (players >> player & 1) Tell(TargetDefcon{player, static_cast<uint8_t>(Technologies.defcon.size())});
 }
 
 constexpr int64_t SweepPeriod = 60;
@@ -340,11 +340,10 @@ void RetireUnreferenced(UnitList& killed, UnitList& retired, int64_t maximumAge,
 
 void SweepUnreferencedObjects() {
     WorldState& world = ThisWorld();
-    constexpr int64_t fadingFrames = 120;
     static int64_t sweptFrame = -1;  // many ticks may fall into a frame
     if (std::exchange(sweptFrame, UITick) != UITick)
         world.fadingUnits.remove_if(
-            [](const FadingUnit& fading) { return fading.removedFrame + fadingFrames <= UITick; });
+            [](const FadingUnit& fading) { return fading.timeOfDeath + FadingUnit::FadingTime <= UITick; });
     if (!IsWorldTick(SweepPeriod, 0)) return;
     for (const UnitNode& node : world.killedUnits) ResetDerivedState(*node.unit, false);
     UnitWalk referenced;
@@ -444,7 +443,7 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
     if (InHeadWorld()) {
         // The others have made a new one.
         SendHealth(taken);
-        SendUnitPathAndOrders(taken);
+        Tell(UnitPathAndOrders{&taken});
         if (unit.City) {
             PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, owner);
         } else {

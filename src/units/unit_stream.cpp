@@ -5,7 +5,7 @@
 
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/messages/game_message.h"
+#include "net/messages/sight.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

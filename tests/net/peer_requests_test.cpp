@@ -1,6 +1,7 @@
 #include "headless_game.h"
-#include "net/messages/kinds.h"
+#include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
+#include "net/messages/player_settings.h"
 #include "net/messages/unit_settings.h"
 #include "players/economy/production.h"
 #include "remote_wire.h"
@@ -207,10 +208,7 @@ TEST_F(PeerRequests, ATechnologyStandsInTheQueueOnce) {
 
 TEST_F(PeerRequests, SharesOfTheOutputArePartsOfAWhole) {
     auto divide = [](std::array<float, 3> shares) {
-        BitStream stream;
-        StartPlayerMessage(stream, ID_SET_AP_SPLIT, 1);
-        for (float share : shares) stream.WriteFloat(share);
-        Receive(stream, WirePeer);
+        Receive(Encode(DivideOutput{1, shares}), WirePeer);
         return headWorld->players[1].APValue;
     };
     const std::array<float, 3> sound = divide({0.6f, 0.3f, 0.1f});
@@ -228,7 +226,8 @@ TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
     item.unitType = &Tank();
     headWorld->players[1].Construction.assign(MostConstructionItems, item);
     BitStream shares;  // its answer tells all of the queue
-    StartPlayerMessage(shares, ID_SET_AP_SPLIT, 1);
+    StartMessage(shares, ID_SET_AP_SPLIT);
+    shares.WriteByte(1);
     for (int i = 0; i < 3; i++) shares.WriteFloat(0.3f);
     const NetPeer& peer = *FindConnectedPeer(WirePeer);
     constexpr int Flood = 10'000'000;
@@ -239,12 +238,7 @@ TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
 }
 
 TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
-    BitStream stream;
-    stream.WriteByte(ID_PAUSE_REQUEST);
-    stream.WriteInt64(0);
-    stream.WriteUInt32(1);
-    stream.WriteBit(true);
-    Receive(stream, WirePeer);
+    Receive(Encode(PauseWish{0, 1, true}), WirePeer);
     for (int frame = 0; frame < 400; frame++) HeadlessGame::Frame();
     EXPECT_TRUE(IsPlayerPausing(1)) << "only then it costs him his time";
     EXPECT_FALSE(Session.pauseAwaited);
@@ -276,24 +270,14 @@ TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
     const std::vector<std::string>& asked = ConnectWire(0, 1, true).sent;
     delete std::exchange(headWorld, nullptr);
     LocalPlayer = 1;
-    for (const char* name : {"First", "Second"}) {
-        tank->OwnName = name;
-        SendUnitName(*tank, true);
-    }
+    for (const char* name : {"First", "Second"}) Ask(NameUnit{tank, name});
     for (int pauses = 0; pauses < 2; pauses++) RequestPause(false);
     ASSERT_EQ(asked.size(), 4u);
     Receive(std::string(asked[0]), WireHost);
-    BitStream paused;
-    StartPlayerMessage(paused, ID_PLAYER_PAUSED, 1);
-    paused.WriteBit(false);
-    paused.WriteUInt32(900);
-    Receive(paused, WireHost);
+    Receive(Encode(PauseBegins{1, false, 900}), WireHost);
     for (int hosts = 0; hosts < 2; hosts++) {
         Session.newHostAwaited = true;
-        BitStream beginning;
-        beginning.WriteByte(ID_ROLLBACK);
-        beginning.WriteInt64(MakeTickKey(referenceWorld->tick, false));
-        Receive(beginning, WireHost);
+        Receive(Encode(Rollback{MakeTickKey(referenceWorld->tick, false)}), WireHost);
         auto timesAsked = [&](size_t request) { return std::ranges::count(asked, asked[request]); };
         EXPECT_EQ(timesAsked(0), 1);
         EXPECT_EQ(timesAsked(1), 2);

@@ -47,6 +47,10 @@ struct Request {
     void (*ask)(const Nation& nation);  // as the nation's own program does it
 };
 
+void TakeFromReserve(const Nation& nation) {
+    Ask(ReserveTaken{.unitType = nation.tank.Type, .player = nation.player, .taken = true});
+}
+
 // Nobody asks for these in another one's name, and who only watches asks for none of them.
 const Request OfPlayers[] = {
     {ID_PLAYER_RESUMED, [](const Nation& nation) { SendPlayerResumed(nation.player, true, true); }},
@@ -54,31 +58,51 @@ const Request OfPlayers[] = {
     {ID_UNIT_SET_ORDER, [](const Nation& nation) { GiveOrder(nation.tank, InitMoveOrder(nation.capital), true); }},
     {ID_CREATE_UNIT,
      [](const Nation& nation) {
-         SendTakeReserveUnit(nation.player, nation.tank.Type, true, true);
-         SendCreateUnit(nation.tank, nullptr, false, true);
+         TakeFromReserve(nation);
+         Ask(UnitComes{.unit = &nation.tank});
      }},
     {ID_CREATE_UNIT_GROUP,
      [](const Nation& nation) {
-         SendTakeReserveUnit(nation.player, nation.tank.Type, true, true);
-         SendCreateUnitGroup(nation.tank, {}, true);
+         TakeFromReserve(nation);
+         Ask(UnitGroupComes{&nation.tank});
      }},
-    {ID_UNIT_DEPLOY, [](const Nation& nation) { SendUnitDeploy(nation.tank, true); }},
+    {ID_UNIT_DEPLOY, [](const Nation& nation) { RequestDeploy(nation.tank); }},
     {ID_UNIT_SET_WEAPON_CONFIG,
-     [](const Nation& nation) { SendUnitWeaponConfig(nation.tank, nullptr, nation.tank.ConfigUsed, false, true); }},
-    {ID_UNIT_REFILL_STORAGE, [](const Nation& nation) { SendRefillStorage(nation.tank, false, true); }},
-    {ID_UNIT_REFILL, [](const Nation& nation) { SendRefill(nation.tank, false, false, true); }},
+     [](const Nation& nation) { RequestUnitWeaponConfig(nation.tank, nullptr, nation.tank.ConfigUsed); }},
+    {ID_UNIT_REFILL_STORAGE,
+     [](const Nation& nation) {
+         Ask(RefillStores{false, &nation.tank});
+     }},
+    {ID_UNIT_REFILL, [](const Nation& nation) { Ask(RefillUnit{&nation.tank}); }},
     {ID_SWITCH_MISSILE,
-     [](const Nation& nation) { SendSwitchMissile(nation.tank, *MissileTypes().front(), true, true); }},
+     [](const Nation& nation) {
+         Ask(EnableMissile{&nation.tank, MissileTypes().front(), true});
+     }},
     {ID_SET_DEFAULT_MISSILE,
      [](const Nation& nation) {
-         SendDefaultMissile(nation.player, *nation.tank.Type, *MissileTypes().front(), true, true);
+         Ask(EnableMissileOfType{nation.player, nation.tank.Type, MissileTypes().front(), true});
      }},
-    {ID_UNIT_PATROL_ENABLED_STATE, [](const Nation& nation) { SendPatrolEnabled(nation.tank, 1, true); }},
-    {ID_UNIT_SET_AUTO_STATE, [](const Nation& nation) { SendAutoState(nation.tank, 1, true); }},
-    {ID_UNIT_UPDATE_STATE, [](const Nation& nation) { SendUnitState(nation.tank, true); }},
-    {ID_UNIT_SET_PATROL_POINTS, [](const Nation& nation) { SendPatrolPoints(nation.tank, nullptr, true); }},
-    {ID_UNIT_SET_NAME, [](const Nation& nation) { SendUnitName(nation.tank, true); }},
-    {ID_UNIT_UPDATE_LAST_ATTACKED, [](const Nation& nation) { SendLastAttacked(nation.tank, true); }},
+    {ID_UNIT_PATROL_ENABLED_STATE,
+     [](const Nation& nation) {
+         Ask(EnablePatrols{&nation.tank, 1});
+     }},
+    {ID_UNIT_SET_AUTO_STATE,
+     [](const Nation& nation) {
+         Ask(SetAutoFlags{&nation.tank, 1});
+     }},
+    {ID_UNIT_UPDATE_STATE,
+     [](const Nation& nation) {
+         Ask(SetUnitState{&nation.tank, nation.tank.State});
+     }},
+    {ID_UNIT_SET_PATROL_POINTS,
+     [](const Nation& nation) {
+         Ask(WishPatrolPoint{&nation.tank, true});
+     }},
+    {ID_UNIT_SET_NAME,
+     [](const Nation& nation) {
+         Ask(NameUnit{&nation.tank, "Kiev"});
+     }},
+    {ID_UNIT_UPDATE_LAST_ATTACKED, [](const Nation& nation) { Ask(LastAttackers{&nation.tank}); }},
     {ID_CONSTRUCTION_QUEUE,
      [](const Nation& nation) { SendConstructionQueue(nation.player, {nation.Item()}, false, true); }},
     {ID_CONSTRUCTION_REQUEST,
@@ -92,18 +116,34 @@ const Request OfPlayers[] = {
      [](const Nation& nation) {
          RequestConstructionRemove(nation.player, referenceWorld->players[nation.player].Construction.front());
      }},
-    {ID_TAKE_RESERVE_UNIT,
-     [](const Nation& nation) { SendTakeReserveUnit(nation.player, nation.tank.Type, true, true); }},
-    {ID_SET_AP_SPLIT, [](const Nation& nation) { SendAPSplit(nation.player, true); }},
-    {ID_ESPIONAGE_SETTINGS, [](const Nation& nation) { SendEspionageSettings(nation.player, true); }},
-    {ID_RESEARCH_UPDATE, [](const Nation& nation) { SendResearchUpdate(nation.player, {}, true); }},
-    {ID_SET_TARGET_DEFCON, [](const Nation& nation) { SendTargetDefcon(nation.player, 1, true); }},
-    {ID_RELATION_CHANGE, [](const Nation& nation) { SendRelationChange(nation.player, 2, RelationWar, 0, true); }},
-    {ID_PAYMENT, [](const Nation& nation) { SendPayment(nation.player, 2, 0, true); }},
-    {ID_SET_AGREEMENT, [](const Nation& nation) { SendAgreement(nation.player, 2, 1, false, true); }},
-    {ID_VOTE_START,
-     [](const Nation& nation) { SendVoteStart(-1, VoteLengthenPeace, -1, 1, nullptr, nation.player, false, 0, true); }},
-    {ID_VOTE_CAST, [](const Nation& nation) { SendVoteCast(0, nation.player, true, true); }},
+    {ID_TAKE_RESERVE_UNIT, TakeFromReserve},
+    {ID_SET_AP_SPLIT,
+     [](const Nation& nation) {
+         Ask(DivideOutput{nation.player, {1, 0, 0}});
+     }},
+    {ID_ESPIONAGE_SETTINGS, [](const Nation& nation) { Ask(ChooseEspionage{nation.player}); }},
+    {ID_RESEARCH_UPDATE, [](const Nation& nation) { Ask(ResearchQueue{nation.player}); }},
+    {ID_SET_TARGET_DEFCON,
+     [](const Nation& nation) {
+         Ask(TargetDefcon{nation.player, 1});
+     }},
+    {ID_RELATION_CHANGE,
+     [](const Nation& nation) {
+         Ask(RelationChange{nation.player, 2, RelationWar});
+     }},
+    {ID_PAYMENT,
+     [](const Nation& nation) {
+         Ask(Payment{nation.player, 2, 0});
+     }},
+    {ID_SET_AGREEMENT,
+     [](const Nation& nation) {
+         Ask(AgreementChange{nation.player, 2, 1, false});
+     }},
+    {ID_VOTE_START, [](const Nation& nation) { StartVote(VoteLengthenPeace, -1, 1, nullptr, nation.player, false); }},
+    {ID_VOTE_CAST,
+     [](const Nation& nation) {
+         Ask(VoteAnswer{0, nation.player, true});
+     }},
     {ID_EVENT_FILTER, [](const Nation& nation) { SendEventFilter(nation.player, 2101, true, true); }},
     {ID_EVENT_AUTOPAUSE, [](const Nation& nation) { SendEventAutopause(nation.player, true); }},
     {ID_SELECTION_GROUP, [](const Nation&) { Send(SelectionGroup{}); }},
@@ -112,7 +152,7 @@ const Request OfPlayers[] = {
     {ID_ROOM_CHOOSE_PORTRAIT, [](const Nation& nation) { RequestLeaderPortrait(nation.player, 1); }},
     {ID_ROOM_SIDE_SETUP, [](const Nation& nation) { SendSideSetup(nation.player); }},
     {ID_PAUSE_REQUEST, [](const Nation&) { RequestPause(false); }},
-    {ID_UNIT_DESTROY, [](const Nation& nation) { SendUnitDestroy(nation.tank, true); }},
+    {ID_UNIT_DESTROY, [](const Nation& nation) { Ask(UnitEnds{&nation.tank}); }},
     {ID_PLAYER_SURRENDER, [](const Nation& nation) { BroadcastPlayerSurrender(nation.player); }},
 };
 
@@ -306,15 +346,24 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         std::function<bool()> gets;
     } cases[] = {
         {"a war during a cease-fire",
-         [](const Nation&) { SendRelationChange(PeerSide, HostSide, RelationWar, 0, true); },
+         [](const Nation&) {
+             Ask(RelationChange{PeerSide, HostSide, RelationWar});
+         },
          [&] { return state.Relations[HostSide] == RelationWar; }},
         {"an alliance without an offer",
-         [](const Nation&) { SendRelationChange(PeerSide, HostSide, RelationAlliance, 0, true); },
+         [](const Nation&) {
+             Ask(RelationChange{PeerSide, HostSide, RelationAlliance});
+         },
          [&] { return state.Relations[HostSide] == RelationAlliance; }},
-        {"money that nobody has offered", [](const Nation&) { SendPayment(HostSide, PeerSide, 0.5f, true); },
+        {"money that nobody has offered",
+         [](const Nation&) {
+             Ask(Payment{HostSide, PeerSide, 0.5f});
+         },
          [] { return !headWorld->players[HostSide].Reparations.empty(); }},
         {"an agreement that nobody has offered",
-         [](const Nation&) { SendAgreement(PeerSide, HostSide, 1, true, true); },
+         [](const Nation&) {
+             Ask(AgreementChange{PeerSide, HostSide, 1, true});
+         },
          [] {
              const WorldScope scope(headWorld);
              return HasAgreementWith(PeerSide, HostSide, 1);
@@ -323,20 +372,22 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
          isOrdered},
         {"more of what he can't build", [&](const Nation&) { AppendConstructionItems(wish); }, isOrdered},
         {"the technology that makes another player's units his own",
-         [](const Nation&) { SendResearchUpdate(PeerSide, {Technologies.playerSlots[HostSide]}, true); },
+         [](const Nation&) {
+             Ask(ResearchQueue{PeerSide, {Technologies.playerSlots[HostSide]}});
+         },
          [&] { return !state.CurrentResearch.empty(); }},
         {"a unit in another's capital",
          [&](const Nation&) {
-             SendTakeReserveUnit(PeerSide, &Tank(), true, true);
+             Ask(ReserveTaken{.unitType = &Tank(), .player = PeerSide, .taken = true});
              const GlobePoint before = std::exchange(own.tank.Position, enemy.capital);
-             SendCreateUnit(own.tank, nullptr, false, true);
+             Ask(UnitComes{.unit = &own.tank});
              own.tank.Position = before;
          },
          [&] { return count() != units || SumUnitTypeCount(state.AvailableUnits, &Tank()) != stock; }},
         {"a move through the air",
          [&](const Nation&) {
              own.tank.CurrentOrder = {InitUnitOrder(otDisassemble, enemy.capital)};
-             SendUnitOrder(own.tank, true, false);
+             Ask(UnitOrders{&own.tank});
              own.tank.CurrentOrder.clear();
          },
          [&] { return !tank.CurrentOrder.empty(); }},
@@ -355,7 +406,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         {"a unit that remembers one attack ten thousand times",
          [](const Nation& nation) {
              nation.tank.LastAttacked.assign(10'000, {.unit = &nation.tank, .value = referenceWorld->tick, .uid = 0});
-             SendLastAttacked(nation.tank, true);
+             Ask(LastAttackers{&nation.tank, nation.tank.LastAttacked});
              nation.tank.LastAttacked.clear();
          },
          [&] { return !tank.LastAttacked.empty(); }},
@@ -367,12 +418,12 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         {"units that nobody has, which leave no room for others",
          [](const Nation& nation) {
              for (int i = 0; i < 2 * MostHeldBack; i++) {
-                 SendTakeReserveUnit(PeerSide, &Tank(), true, true);
-                 SendCreateUnit(nation.tank, nullptr, false, true);
+                 Ask(ReserveTaken{.unitType = &Tank(), .player = PeerSide, .taken = true});
+                 Ask(UnitComes{.unit = &nation.tank});
              }
          },
          [] { return DummyUnits[1].size() > MostHeldBack; }},
-        {"weapons far from where they lie", [&](const Nation&) { SendRefill(ship, false, false, true); },
+        {"weapons far from where they lie", [&](const Nation&) { Ask(RefillUnit{&ship}); },
          [&] { return !ship.Missiles.empty(); }},
     };
     for (const auto& one : cases) {

@@ -29,16 +29,15 @@ TEST(UnitMessages, DriftedUnitsAreBroughtBack) {
     HeadlessGame::RunTo(20);
     Unit* tank = PlaceTank(0);
     GlobePoint right = tank->Position;
-    BitStream stream;
-    WriteUnitSync(stream);
+    BitStream stream = Encode(UnitSync{});
     tank->Position = Beside(*tank);
-    auto message = DecodeGameMessage(stream);
+    auto message = HearGameMessage(stream);
     ASSERT_TRUE(message);
-    ApplyGameMessage(*message);
+    message->Apply();
     EXPECT_FLOAT_EQ(tank->Position.mapX, right.mapX);
     // A message that ends too early changes nothing.
     BitStream cut(stream.Data(), stream.ByteCount() / 2);
-    EXPECT_FALSE(DecodeGameMessage(cut));
+    EXPECT_FALSE(HearGameMessage(cut));
 }
 
 TEST(PlayerMessages, QueuesChangeOnlyThroughTheHeadWorld) {

@@ -88,9 +88,8 @@ TEST(UnitMessages, OrdersKeepWhatTheyAreThroughTheStream) {
     EXPECT_EQ(copy.TargetHeadingNormal.x, 1);
     // A cut message leaves nothing half applied.
     BitStream cut(stream.Data(), stream.ByteCount() / 2);
-    GameMessage message;
-    ReadMovementState(message, cut, true, 0);
-    EXPECT_TRUE(cut.Exhausted());
+    UnitPathAndOrders message;
+    EXPECT_FALSE(ReadMessage(message, MessageForm::Reader(cut, message.Id, 0)));
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ class ResearchInPlay {
                 WorldScope scope(world);
                 SetTechnologyProgress(*technology, 0, std::nextafter(technology->points, 0.0f));
             }
-            RequestResearchUpdate(0, {technology});
+            TellOrAsk(ResearchQueue{0, {technology}});
             for (int frame = 0; frame < 200 && !IsTechnologyResearched(*technology, 0); frame++) HeadlessGame::Frame();
             ASSERT_TRUE(IsTechnologyResearched(*technology, 0)) << technology->name;
         }

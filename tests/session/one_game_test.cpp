@@ -50,7 +50,7 @@ class OneGame : public testing::Test {
     }
 
     Region& RegionOf(int player) { return **std::ranges::find(game.map->Regions, player, &Region::Owner); }
-    City& CityOf(int player) { return *RegionOf(player).Cities.front().City; }
+    City& CityOf(int player) { return *RegionOf(player).Cities.front(); }
 
     // Gives the reference world's.
     Unit& PlaceTank(int player, const City& city, const char* type = "Tank") {
@@ -219,11 +219,7 @@ TEST_F(OneGame, TheHostsOwnReferenceWorldIsBroughtBackWhenItHasDrifted) {
 }
 
 TEST_F(OneGame, ATickThatAClientNamesTakesNoWorldBeyondTheHeadWorld) {
-    BitStream request;
-    request.WriteByte(ID_PAUSE_REQUEST);
-    request.WriteInt64(100000);
-    request.WriteUInt32(0);
-    DeliverMessage(request, true);
+    Ask(PauseWish{100000, 0});
     EXPECT_EQ(Session.AllowedTick, headWorld->tick);
 }
 

@@ -79,12 +79,7 @@ TEST(Rating, AHostChangesItNoFurtherThanARatedGameCan) {
         const size_t before = told.size();
         GetSessionSetup().RatedMatch = one.rated;
         Session.sessionState = one.state;
-        BitStream stream;
-        stream.WriteByte(ID_RATING_RESULT);
-        stream.WriteInt64(WirePeer);
-        stream.WriteUInt32(uint32_t(one.rating));
-        stream.WriteUInt32(uint32_t(one.games));
-        Receive(stream, WireHost);
+        Receive(Encode(RatingResult{WirePeer, one.rating, one.games}), WireHost);
         EXPECT_EQ(told.size(), before + one.counts) << one.rating << " after " << one.games;
     }
 }

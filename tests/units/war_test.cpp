@@ -240,7 +240,7 @@ TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {
     constexpr int attackUnit = 4;
     {
         HeadWorldScope scope;
-        SendScriptAction(enemy, int(hidden.UID), attackUnit);
+        Tell(ScriptActs{.action = attackUnit, .player = enemy, .value = int32_t(hidden.UID)});
     }
     EXPECT_TRUE(Play([&] { return hidden.Visibility[size_t(enemy)].ghost; }, 60));
     EXPECT_EQ(hidden.ForceRevealNextTurn, 0);

@@ -346,7 +346,7 @@ void LetComputerPlayersVote(DiplomaticVote& vote) {
             refusals.push_back({vote.type, vote.subject, vote.alliance, vote.proposer, i, RollMemory()});
         vote.Cast(i, agrees);
         HeadWorldScope inHeadWorld;
-        SendVoteCast(vote.id, i, agrees, false);
+        Tell(VoteAnswer{vote.id, i, agrees});
     }
 }
 

@@ -141,8 +141,7 @@ void EndLimitedAttack(AIStrategy& strategy, int other) {
     if (!HasBit(strategy.LimitedAttackBitscale, other)) return;
     strategy.job.countdown = 0;
     strategy.LimitedAttackBitscale &= ~Bit(other);
-    SendAILimitedAttack(strategy.player, static_cast<int32_t>(strategy.LimitedAttackBitscale));
-    ChangeBlockedAttack(strategy.player, strategy.LimitedAttackBitscale, false);  // other blocks stay
+    Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale});
 }
 
 // False once the attack's time is over.

@@ -4,6 +4,7 @@
 
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
+#include "net/messages/unit_states.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
 #include "state/player.h"
@@ -12,18 +13,14 @@
 namespace {
 
 void SendBlocked(const AIStrategy& strategy) {
-    SendAIBlocked(strategy.player, static_cast<int32_t>(NationOf(strategy).BlockedAttackBitscale),
-                  static_cast<int32_t>(strategy.BlockedInvasionBitscale));
+    Tell(AIBlockedAttack{strategy.player, NationOf(strategy).BlockedAttackBitscale, strategy.BlockedInvasionBitscale});
 }
 
 void SendForceGlobal(const AIStrategy& strategy) {
-    SendAIForceSetting(strategy.player, GlobalAttackSetting, static_cast<int32_t>(strategy.ForceGlobalAttackBitscale),
-                       false);
+    Tell(AIForcedAttack{strategy.player, false, static_cast<int32_t>(strategy.ForceGlobalAttackBitscale)});
 }
 
-void SendLimited(const AIStrategy& strategy) {
-    SendAILimitedAttack(strategy.player, static_cast<int32_t>(strategy.LimitedAttackBitscale));
-}
+void SendLimited(const AIStrategy& strategy) { Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale}); }
 
 // True when the value changed.
 bool Change(uint32_t& value, uint32_t now) {
@@ -45,7 +42,7 @@ bool AddAttacker(int player, int attacker) {
     if (!Change(*strategy, NationOf(*strategy).AttackersBitscale,
                 NationOf(*strategy).AttackersBitscale | 1u << attacker))
         return false;
-    SendAIAttackers(player, static_cast<int32_t>(NationOf(*strategy).AttackersBitscale));
+    Tell(AIAttackers{player, NationOf(*strategy).AttackersBitscale});
     return true;
 }
 
@@ -104,7 +101,7 @@ void SetDisabledWeapons(int player, int index, uint32_t categories) {
     AIStrategy* strategy = GetStrategy(player);
     if (strategy && index >= 0 && index < PlayerCount &&
         Change(*strategy, strategy->DisabledWeaponCategoriesBitscale, categories))
-        SendAIDisabledWeapons(player, index, static_cast<int32_t>(categories));
+        Tell(AIDisabledWeapons{player, categories, index});
 }
 
 void EditRegionList(std::vector<int32_t>& regions, int region, bool remove) {
@@ -125,7 +122,7 @@ void SetForcedInvasionRegion(int player, int region, bool remove) {
     if (!strategy) return;
     EditRegionList(strategy->ForcedInvasionRegion, region, remove);
     RequestReplan(*strategy);
-    SendAIForceSetting(player, InvasionRegionSetting, region, remove);
+    Tell(AIForcedAttack{player, true, region, remove});
 }
 
 void SetForcedDefenceRegion(int player, int region, bool remove) {
@@ -133,7 +130,8 @@ void SetForcedDefenceRegion(int player, int region, bool remove) {
     if (!strategy) return;
     EditRegionList(strategy->ForcedDefenceRegion, region, remove);
     RequestReplan(*strategy);
-    SendAIForcedDefenceRegion(player, region, remove);
+    Tell(FurtherChange{
+        .kind = FurtherChange::ForcedDefenceRegion, .player = player, .region = region, .remove = remove});
 }
 
 // Computer players who are allied with the victim take it as an attack on them too.

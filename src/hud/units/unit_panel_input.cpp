@@ -86,7 +86,7 @@ void ToggleSubjectAutoState(const GameHud& hud, Unit& subject, int flag) {
     const bool on = !(subject.RequestedAutoFlags & flag);
     Play(SwitchSound);
     for (Unit* unit : ListAffectedUnits(hud, subject, UsageCounter::ShiftToMassAutoAttackSat, AnyForm))
-        if (SetBits(unit->RequestedAutoFlags, flag, on)) RequestAutoState(*unit, unit->RequestedAutoFlags);
+        if (SetBits(unit->RequestedAutoFlags, flag, on)) TellOrAsk(SetAutoFlags{unit, unit->RequestedAutoFlags});
 }
 
 void TogglePlanExclusion(const GameHud& hud, Unit& subject, int plan) {
@@ -108,7 +108,7 @@ void SwitchMissile(Unit& unit, const MissileType* missile, bool on) {
     const auto load = std::ranges::find(unit.Missiles, missile, &MissileLoadEntry::type);
     if (load == unit.Missiles.end() || load->Enabled == on) return;
     load->Enabled = on;
-    RequestSwitchMissile(unit, *load->type, on);
+    TellOrAsk(EnableMissile{&unit, load->type, on});
 }
 
 void SwitchMissileWithGuests(Unit& unit, const UnitType& type, const MissileType* missile, bool on) {

@@ -2,12 +2,72 @@
 
 #include <cstdint>
 
-// Whom computer players attack, and where they land and defend.
-enum AIForceSetting { GlobalAttackSetting = 0, InvasionRegionSetting = 1 };
+#include "net/messages/message_form.h"
 
-void SendAIDisabledWeapons(int player, int index, int32_t categories);
-void SendAIAttackers(int player, int32_t players);
-void SendAIForceSetting(int player, AIForceSetting kind, int32_t value, bool remove);
-void SendAILimitedAttack(int player, int32_t players);
-void SendAIBlocked(int player, int32_t blockedAttack, int32_t blockedInvasion);
-void SendAIForcedDefenceRegion(int player, int region, bool remove);
+// Whom computer players attack, and where they land and defend. Players are masks but for the first one, whose strategy
+// it is.
+
+struct AIDisabledWeapons {
+    static constexpr GameMessageId Id = ID_AI_SET_DISABLED_WEAPONS;
+    int player = 0;
+    uint32_t categories = 0;
+    int32_t index = 0;
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form(categories, index);
+    }
+    void Apply();
+};
+
+struct AIAttackers {
+    static constexpr GameMessageId Id = ID_AI_SET_ATTACKERS;
+    int player = 0;
+    uint32_t attackers = 0;
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form(attackers);
+    }
+    void Apply();
+};
+
+// Players to attack by all means, or a region to land in.
+struct AIForcedAttack {
+    static constexpr GameMessageId Id = ID_AI_SET_FORCE_SETTING;
+    int player = 0;
+    bool isRegion = false;
+    int32_t value = 0;
+    bool remove = false;  // the region
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form(isRegion, value, remove);
+    }
+    void Apply();
+};
+
+struct AILimitedAttack {
+    static constexpr GameMessageId Id = ID_AI_SET_LIMITED_ATTACK;
+    int player = 0;
+    uint32_t players = 0;
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form(players);
+    }
+    void Apply();
+};
+
+struct AIBlockedAttack {
+    static constexpr GameMessageId Id = ID_AI_SET_BLOCKED_ATTACK;
+    int player = 0;
+    uint32_t attacks = 0;
+    uint32_t invasions = 0;
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form(attacks, invasions);
+    }
+    void Apply();
+};

@@ -1,19 +1,76 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+
+#include "net/messages/message_form.h"
 
 struct DiplomaticOffer;
+
+struct RelationChange {
+    static constexpr GameMessageId Id = ID_RELATION_CHANGE;
+    int player = 0;
+    int32_t other = -1;     // with whom, -1: the player leaves his alliance
+    int32_t level = 0;      // or a cease-fire
+    int32_t parameter = 0;  // its ticks
+
+    void Form(MessageForm& form);
+    void Apply();
+    void Answer(const MessageSender& sender);
+    bool Allows(int sender) const;
+};
+
+struct AllianceUpdate {
+    static constexpr GameMessageId Id = ID_ALLIANCE_UPDATE;
+    int32_t alliance = 0;
+    uint16_t policies = 0;
+    bool renames = false;  // in place of the policies
+    std::string name{};
+
+    void Form(MessageForm& form);
+    void Apply();
+    void Answer(const MessageSender& sender);
+};
+
+// Reparations: a part of the payer's output.
+struct Payment {
+    static constexpr GameMessageId Id = ID_PAYMENT;
+    int payer = 0;
+    int payee = 0;
+    float amount = 0;
+
+    void Form(MessageForm& form) {
+        form.Player(payer);
+        form.Player(payee);
+        form.Share(amount);
+    }
+    void Apply();
+    void Answer(const MessageSender& sender);
+    bool Allows(int sender) const;
+};
+
+struct AgreementChange {
+    static constexpr GameMessageId Id = ID_SET_AGREEMENT;
+    int player = 0;
+    int other = 0;
+    int32_t kind = 0;
+    bool on = false;
+
+    void Form(MessageForm& form) {
+        form.Player(player);
+        form.Player(other);
+        form(kind, on);
+    }
+    void Apply();
+    void Answer(const MessageSender& sender);
+    bool Allows(int sender) const;
+};
 
 // Level 4 is a cease-fire of so many ticks; towards player -1 it leaves its alliance.
 void ChangeRelation(int player, int other, int level, int parameter);
 void RequestAllianceUpdate(int alliance, int policies, const char* name);  // either the name or the policies
 void TransferPayment(int payer, int payee, float amount);
 void ChangeAgreement(int player, int other, int kind, bool on);
-
-void SendRelationChange(int player, int other, int level, int parameter, bool request);
-void SendAllianceUpdate(int alliance, int policies, const char* name, bool request);
-void SendPayment(int payer, int payee, float amount, bool request);
-void SendAgreement(int player, int other, int kind, bool on, bool request);
 
 // The actions are those of players/offers.h.
 void SubmitOffer(const DiplomaticOffer& offer, uint32_t action);

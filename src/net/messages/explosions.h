@@ -1,12 +1,38 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
+#include "core/geometry/globe.h"
+#include "net/messages/message_form.h"
 #include "state/units/explosion_hit.h"
 
 struct Explosion;
-struct Unit;
+struct ExplosionType;
 
-// What an explosion or a beam did in the head world. The target is whom the strike was aimed at, or null.
+// What an explosion did in the head world.
+struct ExplosionResult {
+    static constexpr GameMessageId Id = ID_EXPLOSION_RESULT;
+    int owner = 0;  // whose it was
+    bool mayMeanWar = true;
+    uint32_t credited = 0;  // the unit that gets the credit for what it hit, 0: none
+    MissileType* missile = nullptr;
+    ExplosionType* type = nullptr;  // none: nothing is seen of it
+    GlobePoint place{};
+    Unit* unit = nullptr;  // the one that exploded, if its lasting effects depend on it
+    std::vector<ExplosionHit> hits{};
+    Unit* target = nullptr;   // whom the strike was aimed at
+    uint16_t perceivers = 0;  // players
+
+    void Form(MessageForm& form);
+    void Apply();
+};
+
+struct BeamResult : ExplosionResult {
+    static constexpr GameMessageId Id = ID_BEAM_RESULT;
+
+    void Apply();
+};
+
 void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vector<ExplosionHit>& hits, Unit* target,
                          bool beam);

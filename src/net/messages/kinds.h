@@ -4,8 +4,9 @@
 #include <memory>
 #include <span>
 
+#include "state/tick_key.h"
+
 class BitStream;
-struct GameMessage;
 struct SightChange;
 struct Unit;
 
@@ -148,33 +149,38 @@ struct MessageSender {
     bool remote = false;
 };
 
+// A message that waits for its turn.
+struct HeardMessage {
+    virtual ~HeardMessage() = default;
+    virtual void Apply() = 0;  // changes the current world
+    Unit* unit = nullptr;      // in whose step it is due, if it has one
+};
+
 // One kind of message. What a kind doesn't have stays null.
 struct MessageKind {
     GameMessageId id;
     const char* name;
     uint8_t flags = 0;
-    // Fills the record from what follows the time stamp, looking units up in the current world. Kinds without it never
-    // enter the queue.
-    void (*decode)(GameMessage& message, BitStream& stream) = nullptr;
-    // Changes the current world.
-    void (*apply)(GameMessage& message) = nullptr;
-    // In place of both, for changes of sight: thousands wait at once, each in a few bytes. Gives the unit, null when
-    // the message is void.
+    // Makes the record out of what follows the time stamp, with units of the current world; null when it can't be used.
+    // Kinds without it never enter the queue.
+    std::unique_ptr<HeardMessage> (*hear)(BitStream& stream, TickKey stamp) = nullptr;
+    // In its place, for changes of sight: thousands wait at once, each in a few bytes. Gives the unit, null when the
+    // message is void.
     Unit* (*decodeSight)(SightChange& change, BitStream& stream) = nullptr;
     void (*applySight)(Unit& unit, const SightChange& change) = nullptr;
-    // Where the game is decided: answers a request. The stream stands at the number, the current world is the head
-    // world. Without it a received message is queued.
+    // Where the game is decided: answers a request. The current world is the head world. Without it a received message
+    // is queued.
     void (*onHost)(BitStream& stream, const MessageSender& sender) = nullptr;
     // Everywhere else, in place of the queue.
     void (*onClient)(BitStream& stream, const MessageSender& sender) = nullptr;
     // For requests of other players: in whose name the message speaks. The host refuses what doesn't come from that
-    // player, and every kind that says neither this nor with its flags who may send it.
+    // player.
     int (*speaker)(BitStream& stream) = nullptr;
-    // For the same: what the rules let the player have of it. The worlds of others are some ticks behind, so only what
-    // could never have been allowed, or what he won't miss, is taken out. False when nothing is left.
-    bool (*allows)(GameMessage& message, int player) = nullptr;
+    // Where it speaks in nobody's name: the record itself says what a player may have of it. Without it all is refused.
+    bool limited = false;
 };
 constexpr int UnknownSpeaker = -1;  // the message is void, and left to its handler
+constexpr int NoSpeaker = -2;       // the kind speaks in nobody's name
 
 // Null for numbers that aren't in use.
 const MessageKind* FindMessageKind(int id);
@@ -192,38 +198,16 @@ extern const MessageFamily PauseMessages, HeartbeatMessages, ChatMessages, Recon
 
 // ---- For the families ----
 
-// A message under way: its number, then the time stamp of the current world.
+// A message under way: its number, then the time stamp, if not another one that of the current world.
 void StartMessage(BitStream& stream, GameMessageId id);
-void StartPlayerMessage(BitStream& stream, GameMessageId id, int player);  // which tells of that player
+void StartMessage(BitStream& stream, GameMessageId id, TickKey stamp);
 // A request goes to whoever decides, which may be this process; anything else has happened and goes to all.
 void DeliverMessage(BitStream& stream, bool request);
-// The usual beginning of an answer: decodes the request in the head world. Null when it asks for what can't be, or for
-// what its sender may not have.
-std::unique_ptr<GameMessage> TakeRequest(BitStream& stream, const MessageSender& sender);
 // In the next frame, or the one after.
 void AnswerLater(const BitStream& stream, const MessageSender& sender);
-// For requests that are void only for want of their unit: the log names the handler.
-std::unique_ptr<GameMessage> TakeUnitRequest(BitStream& stream, const MessageSender& sender, const char* handler);
 // No honest program sends what is refused. Who does so thousands of times in a moment has to leave.
 void NoteRefusal(GameMessageId id, const MessageSender& sender);
-// A unit that the message names; without it the message is void.
-Unit* FindMessageUnit(GameMessage& message, uint32_t uid, int id);
+// A unit that a message names; without it the message is void.
 Unit* FindMessageUnit(uint32_t uid, int id);
-Unit* ReadMessageUnit(GameMessage& message, BitStream& stream);  // by the id that comes next
-// A player's number; others make the message void and give 0.
-int ReadMessagePlayer(GameMessage& message, BitStream& stream);
-// A part of a whole, 0 to 1; others make the message void.
-float ReadMessageShare(GameMessage& message, BitStream& stream);
-int64_t ReadMessageTick(BitStream& stream);  // of the past or the near future, or -1 for never
 
-// Usual speakers: the owner of the unit that comes first, the player whose number comes so many bits behind the time
-// stamp.
-int OwnerOfFirstUnit(BitStream& stream);
-int OwnerOfUnitBehindBit(BitStream& stream);
-constexpr size_t PayloadBit = 72;
-int PlayerAt(BitStream& stream, size_t bit);
-template <size_t Bits>
-int PlayerBehind(BitStream& stream) {
-    return PlayerAt(stream, PayloadBit + Bits);
-}
-inline int FirstPlayer(BitStream& stream) { return PlayerBehind<0>(stream); }
+constexpr size_t StampBit = 8, PayloadBit = StampBit + 64;

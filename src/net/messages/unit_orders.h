@@ -1,20 +1,65 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
-class BitStream;
-struct GameMessage;
-struct Unit;
+#include "core/geometry/globe.h"
+#include "net/messages/message_form.h"
+#include "state/units/order.h"
+#include "state/units/route.h"
+#include "state/units/unit_visibility.h"
+
+// What a unit does and where it stands. Who says it names the unit alone, which tells all the rest.
+
+struct UnitOrders {
+    static constexpr GameMessageId Id = ID_UNIT_SET_ORDER;
+    static constexpr const char* Handler = "HandleUnitOrderRequest";
+    Unit* unit = nullptr;
+    bool forgetsAttackers = false;
+    OrderList orders{};
+    GlobePoint place{};
+    Vec3 heading{0, 0, 0};
+    Vec3 targetHeading{0, 0, 0};
+    int64_t tick = 0;  // of the world that says it
+
+    void Form(MessageForm& form);
+    void Apply();
+    void Answer(const MessageSender& sender);
+    bool Allows(int player);
+};
+
+struct UnitPath {
+    static constexpr GameMessageId Id = ID_UNIT_SET_PATH;
+    Unit* unit = nullptr;
+    std::unique_ptr<Route> route{};
+
+    void Form(MessageForm& form);
+    void Apply();
+};
+
+struct UnitPathAndOrders {
+    static constexpr GameMessageId Id = ID_UNIT_SET_PATH_AND_ORDER;
+    Unit* unit = nullptr;
+    uint8_t state = 0;
+    OrderList orders{};
+    UnitRefList attackers{};
+    std::unique_ptr<Route> route{};
+    GlobePoint place{};
+    Vec3 heading{0, 0, 1};
+    Vec3 targetHeading{0, 0, 1};
+    float rangeLeft = 0;
+    float attackReadiness = 0;
+    float satelliteProgress = 0;
+    Vec3 satelliteVector{0, 0, 1};
+
+    void Form(MessageForm& form);
+    void Apply();
+};
 
 // The unit's list of orders becomes its list in every world.
 void RequestUnitOrder(Unit& unit, bool forgetLastAttacked);
-void SendUnitOrder(Unit& unit, bool request, bool forgetLastAttacked);
+void SendUnitPath(Unit& unit);  // the route alone
 
-// From the head world: orders and movement, or the route alone.
-void SendUnitPathAndOrders(Unit& unit);
-void SendUnitPath(Unit& unit);
-
-// What a unit does and where it stands. Ages count from the tick. The reader for a unit keeps the ids of others.
+// The same in snapshots and for new units. Ages count from the tick. The reader keeps the ids of others.
 void WriteMovementState(Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness, bool withUid);
 void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick);
-void ReadMovementState(GameMessage& message, BitStream& stream, bool withUid, int64_t tick);

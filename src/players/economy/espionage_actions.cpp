@@ -123,7 +123,7 @@ void TellResult(int action, int spy, int target, UnitType* type, Technology* tec
     receivers.insert(receivers.begin(), spy);
     for (int receiver : receivers) {
         ApplyEspionageResult(action, receiver, target, type, technology);
-        SendIntelligenceUpdate(receiver, target, action, type, technology, -1, false);
+        Tell(Intelligence{receiver, target, static_cast<uint8_t>(action), type, technology});
     }
 }
 
@@ -174,7 +174,7 @@ void RevealFrontConstruction(int spy, int target) {
     if (queue.empty()) return;
     const ConstructionItem& item = queue.front();
     UnitType* type = item.unitType ? item.unitType : item.missileType->CompanionUnitType;
-    SendEventNotifyType(spy, ConstructionRevealedEvent, type, nullptr, false, target);
+    SendEventNotifyType(spy, ConstructionRevealedEvent, type, target);
     TellResult(RevealConstruction, spy, target, type, nullptr);
 }
 
@@ -330,7 +330,7 @@ void PerformEspionageAction(int spy, int target, int action) {
             StealResearch(spy, target);
             break;
         case RevealUnitInReserve:
-            SendEventNotifyType(spy, ReserveRevealedEvent, nullptr, nullptr, false, target);
+            SendEventNotifyType(spy, ReserveRevealedEvent, nullptr, target);
             TellResult(RevealUnitInReserve, spy, target, nullptr, nullptr);
             break;
         case RevealTechnology:

@@ -52,24 +52,23 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
         AddUnitTypeCount(state.AvailableUnits, &type, 1);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
-    SendReserveChange(player, &type, nullptr, 1, false);
+    Tell(ReserveChange{.player = player, .unitType = &type, .count = 1});
     PostBuiltEvent(player, type);
     if (isAI) return;
     bool queueEmpty = state.Construction.empty();
-    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,
-                        nullptr, queueEmpty, 0);
-    if (queueEmpty && !PlayerHasAutoProductionUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type, 0,
+                        !queueEmpty);
+    if (queueEmpty && !PlayerHasAutoProductionUnit(player)) SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
     AddMissilesToList(state.AvailableMissiles, &type, 1);
-    SendReserveChange(player, nullptr, &type, 1, false);
+    Tell(ReserveChange{.player = player, .missileType = &type, .count = 1});
     if (type.CompanionUnitType) PostBuiltEvent(player, *type.CompanionUnitType);
     if (PlayerTable[player].AI) return;
-    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, nullptr, false, 0);
+    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, 0);
     if (state.Construction.empty() && !PlayerHasAutoRefillUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, nullptr, false, 0);
+        SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 }  // namespace

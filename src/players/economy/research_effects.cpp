@@ -142,9 +142,9 @@ void CompleteInHeadWorld(Technology& technology, int player, bool obtainedAnothe
     if (technology.resetBlockedZoneMask) ClearBlockedZones(player, technology.resetBlockedZoneMask);
     SetTechnologyProgress(technology, player, technology.points);
     RecomputeProjectedValues(player);
-    SendResearchUpdate(player, {&technology}, false);
+    Tell(ResearchQueue{player, {&technology}});
     bool queueEmpty = RemoveFromQueue(state.CurrentResearch, technology);
-    SendResearchUpdate(player, state.CurrentResearch, false);
+    Tell(ResearchQueue{player, state.CurrentResearch});
     if (!PlayerTable[player].AI)
         SendEventNotifyTech(player,
                             obtainedAnotherWay ? ObtainedEvent
@@ -236,8 +236,8 @@ void ChangeUnitTypesInReserve(const Technology& technology, int player) {
         if (entry.type->ChangeTypeOnTech != &technology) continue;
         UnitType* old = std::exchange(entry.type, entry.type->ChangeTypeOnTechTarget);
         if (!world.isHead) return;
-        for (int i = 0; i < entry.count; i++) SendReserveChange(player, entry.type, nullptr, 1, false);
-        for (int i = 0; i < entry.count; i++) SendTakeReserveUnit(player, old, false, false);
+        for (int i = 0; i < entry.count; i++) Tell(ReserveChange{.player = player, .unitType = entry.type, .count = 1});
+        for (int i = 0; i < entry.count; i++) Tell(ReserveTaken{.unitType = old, .player = player});
         return;
     }
 }

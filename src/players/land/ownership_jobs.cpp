@@ -181,9 +181,9 @@ void SetPendingOwnershipJob(OwnershipMapJob job) {
 void StepOwnershipMapJobs() {
     if (std::optional<OwnershipMapJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
         if (job->hasList)
-            SendRegionOwnerChanges(job->changes, job->setsOriginalOwner);
+            Tell(RegionsChangeHands{.changes = job->changes, .alsoOriginal = job->setsOriginalOwner});
         else
-            SendRegionOwnerChange(job->changes[0].first, job->changes[0].second);
+            Tell(RegionsChangeHands{job->changes[0].first, static_cast<uint8_t>(job->changes[0].second)});
     }
     if (std::unique_lock lock(Ownership.lock); !Ownership.worker && Ownership.stage == Stage::Pending)
         BuildPendingJob(lock);

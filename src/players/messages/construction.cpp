@@ -6,11 +6,7 @@
 #include <map>
 #include <utility>
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
@@ -22,7 +18,6 @@
 #include "state/construction_queue.h"
 #include "state/count_limits.h"
 #include "state/player.h"
-#include "state/units/unit_ids.h"
 #include "state/world_state.h"
 
 namespace {
@@ -68,57 +63,13 @@ void HoldItemsToRules(ConstructionQueue& items, int player, ConstructionQueue kn
         return false;
     });
 }
-bool HoldQueueToRules(GameMessage& message, int player) {
-    HoldItemsToRules(message.constructionItems, player, QueueOf(player));
-    return true;
-}
-bool HoldAdditionToRules(GameMessage& message, int player) {
-    HoldItemsToRules(message.constructionItems, player, {});
-    return true;
-}
-
-// A whole queue and what is added to one look alike.
-void SendItems(GameMessageId id, int player, const ConstructionQueue& items, bool answer, bool request) {
-    size_t count = std::min(items.size(), MostConstructionItems);
-    BitStream stream;
-    StartMessage(stream, id);
-    stream.WriteBit(answer);
-    stream.WriteUInt16(static_cast<uint16_t>(count));
-    stream.WriteByte(static_cast<uint8_t>(player));
-    for (auto item = items.begin(); count > 0; ++item, --count) WriteConstructionItemStream(*item, stream);
-    DeliverMessage(stream, request);
-}
-
-void DecodeItems(GameMessage& message, BitStream& stream) {
-    message.flag = stream.ReadBit();
-    uint16_t count = 0;
-    stream.ReadUInt16(count);
-    message.int1 = ReadMessagePlayer(message, stream);
-    if (count > MostConstructionItems) message.valid = false;
-    for (int i = 0; i < count && message.valid && !stream.Exhausted(); i++) {
-        ConstructionItem item;
-        if (ReadConstructionItemStream(item, stream)) message.constructionItems.push_back(item);
-    }
-}
 
 // One request of the player less is on its way.
-void CountAnswer(const GameMessage& message) {
-    if (!message.flag || GetCurrentWorld()->isHead) return;
-    PendingRequestCounters& counters = PlayerTable[message.int1].WarPlanCounters;
+void CountAnswer(const ProductionItems& answer) {
+    if (!answer.counted || InHeadWorld()) return;
+    PendingRequestCounters& counters = PlayerTable[answer.player].WarPlanCounters;
     counters.PendingConstructionAppends = std::max(0, counters.PendingConstructionAppends - 1);
     counters.PendingAge = 0;
-}
-
-void ApplyQueue(GameMessage& message) {
-    NoteAnswer(message.int1, EconomyChoice::Construction);
-    QueueOf(message.int1) = std::move(message.constructionItems);
-    CountAnswer(message);
-}
-
-void ApplyAppend(GameMessage& message) {
-    ConstructionQueue& queue = QueueOf(message.int1);
-    queue.splice(queue.end(), message.constructionItems);
-    CountAnswer(message);
 }
 
 // Other players' programs get one queue for all that they asked in a frame.
@@ -134,39 +85,9 @@ void AnswerWithQueue(int player, bool counted, const MessageSender& sender) {
     AnswersDue[player].counted += counted;
 }
 
-void HandleConstructionQueueRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    QueueOf(message->int1) = std::move(message->constructionItems);
-    AnswerWithQueue(message->int1, message->flag, sender);
-}
-
-void HandleConstructionAppendRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    if (message->flag)
-        for (const ConstructionItem& item : message->constructionItems) AppendConstructionItem(message->int1, item);
-    AnswerWithQueue(message->int1, message->flag, sender);
-}
-
-// ---- Edits by the panel: only asked for, the answer is the whole queue ----
-
-// Items have no common id: they are named by their type and their place among those of the same.
-struct ItemEdit {
-    uint8_t player = MaxPlayers;
-    int32_t typeId = 0;
-
-    bool Read(BitStream& stream) {
-        stream.SetReadPosition(8);
-        return stream.ReadByte(player) && stream.ReadInt32(typeId) && player < PlayerCount;
-    }
-};
-
 template <class Change>
-void EditItem(BitStream& stream, const MessageSender& sender, Change&& change) {
-    ItemEdit edit;
-    uint16_t ordinal = 0;
-    if (!edit.Read(stream) || !stream.ReadUInt16(ordinal)) return;
+void EditItem(const ItemEdit& edit, const MessageSender& sender, Change&& change) {
+    int ordinal = edit.ordinal;
     for (const ConstructionItem& item : QueueOf(edit.player))
         if (TypeIdOf(item) == edit.typeId && ordinal-- == 0) {
             change(edit.player, item.id);
@@ -175,95 +96,80 @@ void EditItem(BitStream& stream, const MessageSender& sender, Change&& change) {
     AnswerWithQueue(edit.player, false, sender);
 }
 
-void HandleConstructionRemoveRequest(BitStream& stream, const MessageSender& sender) {
-    EditItem(stream, sender, RemoveConstructionItem);
-}
-void HandleConstructionMoveRequest(BitStream& stream, const MessageSender& sender) {
-    EditItem(stream, sender, MoveConstructionItemToFront);
-}
-
-void HandleConstructionRequest(BitStream& stream, const MessageSender& sender) {
-    ItemEdit edit;
-    bool front = false;
-    uint8_t wanted = 0;
-    if (!edit.Read(stream) || !stream.ReadBit(front) || !stream.ReadByte(wanted)) return;
-    UnitType* type = nullptr;
-    if (IsMissileTypeId(static_cast<uint32_t>(edit.typeId))) {
-        const MissileType* missile = FindMissileTypeById(edit.typeId);
-        type = missile ? missile->CompanionUnitType : nullptr;
-    } else {
-        type = FindUnitTypeById(edit.typeId);
-    }
-    if (!type) return;
-    const int count = std::min<int>(wanted, CountAllowed(*type, edit.player));
-    for (int i = 0; i < count; i++) {
-        const ConstructionItem item = InitItem(*type, edit.player);
-        if (!AppendConstructionItem(edit.player, item)) break;
-        if (front) MoveConstructionItemToFront(edit.player, item.id);
-    }
-    AnswerWithQueue(edit.player, false, sender);  // with nothing new too: who asked shows it already
-}
-
-void Ignore(BitStream&, const MessageSender&) {}
-
-int PlayerBehindNumber(BitStream& stream) { return PlayerAt(stream, 8); }
-constexpr size_t AnswerAndCountBits = 1 + 16;
-
-constexpr MessageKind ConstructionKinds[] = {
-    {.id = ID_CONSTRUCTION_QUEUE,
-     .name = "ID_CONSTRUCTION_QUEUE",
-     .decode = DecodeItems,
-     .apply = ApplyQueue,
-     .onHost = HandleConstructionQueueRequest,
-     .speaker = PlayerBehind<AnswerAndCountBits>,
-     .allows = HoldQueueToRules},
-    {.id = ID_CONSTRUCTION_REMOVE,
-     .name = "ID_CONSTRUCTION_REMOVE",
-     .onHost = HandleConstructionRemoveRequest,
-     .onClient = Ignore,
-     .speaker = PlayerBehindNumber},
-    {.id = ID_CONSTRUCTION_REQUEST,
-     .name = "ID_CONSTRUCTION_REQUEST",
-     .onHost = HandleConstructionRequest,
-     .onClient = Ignore,
-     .speaker = PlayerBehindNumber},
-    {.id = ID_CONSTRUCTION_MOVE,
-     .name = "ID_CONSTRUCTION_MOVE",
-     .onHost = HandleConstructionMoveRequest,
-     .onClient = Ignore,
-     .speaker = PlayerBehindNumber},
-    {.id = ID_CONSTRUCTION_APPEND,
-     .name = "ID_CONSTRUCTION_APPEND",
-     .decode = DecodeItems,
-     .apply = ApplyAppend,
-     .onHost = HandleConstructionAppendRequest,
-     .speaker = PlayerBehind<AnswerAndCountBits>,
-     .allows = HoldAdditionToRules},
-};
-
-void RequestEdit(GameMessageId id, int player, const ConstructionItem& item) {
-    const ConstructionQueue& queue = QueueOf(player);
+template <class Edit>
+void RequestEdit(int player, const ConstructionItem& item) {
     uint16_t ordinal = 0;
-    for (const ConstructionItem& other : queue) {
-        if (other.id == item.id) {
-            BitStream stream;
-            stream.WriteByte(id);
-            stream.WriteByte(static_cast<uint8_t>(player));
-            stream.WriteUInt32(static_cast<uint32_t>(TypeIdOf(item)));
-            stream.WriteUInt16(ordinal);
-            DeliverMessage(stream, true);
-            return;
-        }
+    for (const ConstructionItem& other : QueueOf(player)) {
+        if (other.id == item.id) return Ask(Edit{{player, TypeIdOf(item), ordinal}});
         ordinal += TypeIdOf(other) == TypeIdOf(item);
     }
 }
+
+constexpr MessageKind ConstructionKinds[] = {
+    MessageRow<ProductionQueue>("ID_CONSTRUCTION_QUEUE"), MessageRow<ProductionAddition>("ID_CONSTRUCTION_APPEND"),
+    MessageRow<BuildWish>("ID_CONSTRUCTION_REQUEST"),     MessageRow<ItemLeaves>("ID_CONSTRUCTION_REMOVE"),
+    MessageRow<ItemComesFirst>("ID_CONSTRUCTION_MOVE"),
+};
 
 }  // namespace
 
 constexpr MessageFamily ConstructionMessages = ConstructionKinds;
 
+// ---- Queues ----
+
+void ProductionItems::Form(MessageForm& form) {
+    auto count = static_cast<uint16_t>(std::min(items.size(), MostConstructionItems));
+    form(counted, count);
+    form.Speaker(player);
+    if (form.Glances()) return;
+    form.Require(count <= MostConstructionItems);
+    form.Each(items, count, [&](ConstructionItem& item) {
+        form.Writing() ? WriteConstructionItemStream(item, form.Stream())
+                       : void(ReadConstructionItemStream(item, form.Stream()));
+    });
+    if (!form.Writing())
+        items.remove_if([](const ConstructionItem& item) { return !item.unitType && !item.missileType; });
+}
+
+void ProductionQueue::Apply() {
+    NoteAnswer(player, EconomyChoice::Construction);
+    QueueOf(player) = std::move(items);
+    CountAnswer(*this);
+}
+bool ProductionQueue::Allows(int sender) {
+    HoldItemsToRules(items, sender, QueueOf(sender));
+    return true;
+}
+void ProductionQueue::Answer(const MessageSender& sender) {
+    QueueOf(player) = std::move(items);
+    AnswerWithQueue(player, counted, sender);
+}
+
+void ProductionAddition::Apply() {
+    ConstructionQueue& queue = QueueOf(player);
+    queue.splice(queue.end(), items);
+    CountAnswer(*this);
+}
+bool ProductionAddition::Allows(int sender) {
+    HoldItemsToRules(items, sender, {});
+    return true;
+}
+void ProductionAddition::Answer(const MessageSender& sender) {
+    if (counted)
+        for (const ConstructionItem& item : items) AppendConstructionItem(player, item);
+    AnswerWithQueue(player, counted, sender);
+}
+
 void SendConstructionQueue(int player, const ConstructionQueue& items, bool answer, bool request) {
-    SendItems(ID_CONSTRUCTION_QUEUE, player, items, answer, request);
+    Say(ProductionQueue{{player, items, answer}}, request);
+}
+
+void AppendConstructionItems(const ConstructionQueue& items) {
+    if (IsRequest()) {
+        PlayerTable[LocalPlayer].WarPlanCounters.PendingConstructionAppends++;
+        PlayerTable[LocalPlayer].WarPlanCounters.PendingAge = 0;
+    }
+    TellOrAsk(ProductionAddition{{LocalPlayer, items, true}});
 }
 
 void AnswerConstructionRequests() {
@@ -272,32 +178,30 @@ void AnswerConstructionRequests() {
         if (!due.queue || !headWorld) continue;
         HeadWorldScope scope;
         SendConstructionQueue(player, QueueOf(player), due.counted > 0, false);
-        for (int i = 1; i < due.counted; i++) SendItems(ID_CONSTRUCTION_APPEND, player, {}, true, false);
+        for (int i = 1; i < due.counted; i++) Tell(ProductionAddition{{player, {}, true}});
     }
+}
+
+// ---- Edits ----
+
+void BuildWish::Answer(const MessageSender& sender) {
+    UnitType* type = missileType ? missileType->CompanionUnitType : unitType;
+    if (!type) return;
+    const int allowed = std::min<int>(count, CountAllowed(*type, player));
+    for (int i = 0; i < allowed; i++) {
+        const ConstructionItem item = InitItem(*type, player);
+        if (!AppendConstructionItem(player, item)) break;
+        if (front) MoveConstructionItemToFront(player, item.id);
+    }
+    AnswerWithQueue(player, false, sender);  // with nothing new too: who asked shows it already
 }
 
 void RequestConstruction(int player, const ConstructionItem& item, bool front, int count) {
-    BitStream stream;
-    stream.WriteByte(ID_CONSTRUCTION_REQUEST);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteUInt32(static_cast<uint32_t>(TypeIdOf(item)));
-    stream.WriteBit(front);
-    stream.WriteByte(static_cast<uint8_t>(count));
-    DeliverMessage(stream, true);
+    Ask(BuildWish{player, item.unitType, item.missileType, front, static_cast<uint8_t>(count)});
 }
 
-void RequestConstructionRemove(int player, const ConstructionItem& item) {
-    RequestEdit(ID_CONSTRUCTION_REMOVE, player, item);
-}
-void RequestConstructionMove(int player, const ConstructionItem& item) {
-    RequestEdit(ID_CONSTRUCTION_MOVE, player, item);
-}
+void ItemLeaves::Answer(const MessageSender& sender) { EditItem(*this, sender, RemoveConstructionItem); }
+void ItemComesFirst::Answer(const MessageSender& sender) { EditItem(*this, sender, MoveConstructionItemToFront); }
 
-void AppendConstructionItems(const ConstructionQueue& items) {
-    bool request = !GetCurrentWorld()->isHead;
-    if (request) {
-        PlayerTable[LocalPlayer].WarPlanCounters.PendingConstructionAppends++;
-        PlayerTable[LocalPlayer].WarPlanCounters.PendingAge = 0;
-    }
-    SendItems(ID_CONSTRUCTION_APPEND, LocalPlayer, items, true, request);
-}
+void RequestConstructionRemove(int player, const ConstructionItem& item) { RequestEdit<ItemLeaves>(player, item); }
+void RequestConstructionMove(int player, const ConstructionItem& item) { RequestEdit<ItemComesFirst>(player, item); }

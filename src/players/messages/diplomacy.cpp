@@ -5,8 +5,6 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/departure.h"
 #include "net/messages/events.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
@@ -66,111 +64,6 @@ void ApplyRelation(int player, int other, int level, int parameter) {
     if (InHeadWorld()) news.Tell(player);
 }
 
-void DecodeRelationChange(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    uint8_t other = 0;
-    stream.ReadByte(other);
-    message.int0 = static_cast<int8_t>(other);
-    stream.ReadInt32(message.int2);
-    stream.ReadInt32(message.int3);
-    if (message.int0 < -1 || message.int0 >= PlayerCount || message.int2 < RelationWar || message.int2 > CeaseFireLevel)
-        message.valid = false;
-}
-void ApplyRelationChange(GameMessage& message) {
-    ApplyRelation(message.int1, message.int0, message.int2, message.int3);
-}
-
-// Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
-bool MayChangeRelation(GameMessage& message, int player) {
-    if (message.int0 == -1) return GetAllyMask(player);
-    return message.int2 == RelationWar && CanDeclareWar(player, message.int0);
-}
-
-void HandleRelationChangeRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message || IsTooLateFor(message->int1, message->int0)) return;
-    ApplyRelationChange(*message);
-    SendRelationChange(message->int1, message->int0, message->int2, message->int3, false);
-}
-
-// ---- Alliances ----
-
-void DecodeAllianceUpdate(GameMessage& message, BitStream& stream) {
-    uint16_t alliance = 0, policies = 0;
-    stream.ReadUInt16(alliance);
-    stream.ReadUInt16(policies);
-    message.int1 = static_cast<int16_t>(alliance);
-    message.int0 = policies;
-    message.flag = stream.ReadBit();
-    if (message.flag) stream.ReadString(message.text);
-    message.valid = message.int1 >= 0 && message.int1 < static_cast<int>(GetCurrentWorld()->alliances.size());
-}
-
-void ApplyAllianceUpdate(GameMessage& message) {
-    if (message.flag)
-        RenameAlliance(message.int1, message.text);
-    else
-        SetAlliancePolicies(message.int1, static_cast<uint16_t>(message.int0));
-}
-
-void HandleAllianceUpdateRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyAllianceUpdate(*message);
-    SendAllianceUpdate(message->int1, message->int0, message->flag ? message->text.c_str() : nullptr, false);
-}
-
-// ---- Reparations ----
-
-void DecodePayment(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    message.int0 = ReadMessagePlayer(message, stream);
-    message.real0 = ReadMessageShare(message, stream);
-}
-
-void ApplyPayment(GameMessage& message) {
-    if (message.real0 > 0)
-        Happened.contributionChanges(message.int1, message.int0, message.real0);
-    else
-        Happened.contributionEnds(message.int1, message.int0);
-    SetReparation(StateOf(message.int1), message.int0, message.real0);
-}
-
-// Either side may end payments and agreements. Beginning them takes an offer.
-bool TakesPart(const GameMessage& message, int player) { return message.int1 == player || message.int0 == player; }
-bool MayEndPayment(GameMessage& message, int player) { return TakesPart(message, player) && message.real0 == 0; }
-bool MayEndAgreement(GameMessage& message, int player) { return TakesPart(message, player) && !message.flag; }
-
-void HandlePaymentRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message || IsTooLateFor(message->int1, message->int0)) return;
-    ApplyPayment(*message);
-    SendPayment(message->int1, message->int0, message->real0, false);
-}
-
-// ---- Agreements ----
-
-void DecodeAgreement(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    message.int0 = ReadMessagePlayer(message, stream);
-    stream.ReadInt32(message.int2);
-    message.int2 &= 15;
-    message.flag = stream.ReadBit();
-}
-
-void ApplyAgreement(GameMessage& message) {
-    (message.flag ? Happened.agreementMade : Happened.agreementEnds)(message.int2, message.int1, message.int0);
-    SetAgreement(StateOf(message.int1), message.int0, message.int2, message.flag);
-    SetAgreement(StateOf(message.int0), message.int1, message.int2, message.flag);
-}
-
-void HandleAgreementRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyAgreement(*message);
-    SendAgreement(message->int1, message->int0, message->int2, message->flag, false);
-}
-
 // ---- Offers: they belong to no world and carry no time stamp ----
 
 void AnswerOffer(BitStream& stream, const MessageSender& sender) {
@@ -184,52 +77,91 @@ void FollowOffer(BitStream& stream, const MessageSender&) {
 }
 
 constexpr MessageKind DiplomacyKinds[] = {
-    {.id = ID_RELATION_CHANGE,
-     .name = "ID_RELATION_CHANGE",
-     .flags = BlockingMessage,
-     .decode = DecodeRelationChange,
-     .apply = ApplyRelationChange,
-     .onHost = HandleRelationChangeRequest,
-     .speaker = FirstPlayer,
-     .allows = MayChangeRelation},
-    {.id = ID_ALLIANCE_UPDATE,
-     .name = "ID_ALLIANCE_UPDATE",
-     .flags = AuthorityMessage,
-     .decode = DecodeAllianceUpdate,
-     .apply = ApplyAllianceUpdate,
-     .onHost = HandleAllianceUpdateRequest},
-    {.id = ID_PAYMENT,
-     .name = "ID_PAYMENT",
-     .flags = BlockingMessage,
-     .decode = DecodePayment,
-     .apply = ApplyPayment,
-     .onHost = HandlePaymentRequest,
-     .allows = MayEndPayment},
+    MessageRow<RelationChange>("ID_RELATION_CHANGE", BlockingMessage),
+    MessageRow<AllianceUpdate>("ID_ALLIANCE_UPDATE", AuthorityMessage),
+    MessageRow<Payment>("ID_PAYMENT", BlockingMessage),
     {.id = ID_OFFER, .name = "ID_OFFER", .flags = MemberMessage, .onHost = AnswerOffer, .onClient = FollowOffer},
-    {.id = ID_SET_AGREEMENT,
-     .name = "ID_SET_AGREEMENT",
-     .decode = DecodeAgreement,
-     .apply = ApplyAgreement,
-     .onHost = HandleAgreementRequest,
-     .allows = MayEndAgreement},
+    MessageRow<AgreementChange>("ID_SET_AGREEMENT"),
 };
 
 }  // namespace
 
 constexpr MessageFamily DiplomacyMessages = DiplomacyKinds;
 
+// ---- Relations ----
+
+void RelationChange::Form(MessageForm& form) {
+    form.Speaker(player);
+    form.SignedByte(other);
+    form(level, parameter);
+    if (!form.Writing())
+        form.Require(other >= -1 && other < PlayerCount && level >= RelationWar && level <= CeaseFireLevel);
+}
+
+void RelationChange::Apply() { ApplyRelation(player, other, level, parameter); }
+
+// Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
+bool RelationChange::Allows(int sender) const {
+    return other == -1 ? GetAllyMask(sender) != 0 : level == RelationWar && CanDeclareWar(sender, other);
+}
+
+void RelationChange::Answer(const MessageSender&) {
+    if (IsTooLateFor(player, other)) return;
+    Apply();
+    Tell(*this);
+}
+
 void ChangeRelation(int player, int other, int level, int parameter) {
     if (player < 0 || player >= PlayerCount || other < -1 || other >= PlayerCount) return;
     if (level != CeaseFireLevel && other != -1 && StateOf(player).Relations[other] == level) return;
+    RelationChange change{player, other, level, parameter};
     if (InHeadWorld()) {
         if (IsTooLateFor(player, other)) return;
-        ApplyRelation(player, other, level, parameter);
+        change.Apply();
     }
-    SendRelationChange(player, other, level, parameter, !InHeadWorld());
+    TellOrAsk(change);
+}
+
+// ---- Alliances ----
+
+void AllianceUpdate::Form(MessageForm& form) {
+    form.As<uint16_t>(alliance);
+    form(policies, renames);
+    if (renames) form(name);
+    if (!form.Writing()) form.Require(alliance < std::ssize(GetCurrentWorld()->alliances));
+}
+
+void AllianceUpdate::Apply() {
+    if (renames)
+        RenameAlliance(alliance, name);
+    else
+        SetAlliancePolicies(alliance, policies);
+}
+void AllianceUpdate::Answer(const MessageSender&) {
+    Apply();
+    Tell(*this);
 }
 
 void RequestAllianceUpdate(int alliance, int policies, const char* name) {
-    SendAllianceUpdate(alliance, policies, name, !InHeadWorld());
+    TellOrAsk(AllianceUpdate{alliance, static_cast<uint16_t>(policies), name != nullptr, name ? name : ""});
+}
+
+// ---- Reparations and agreements: either side may end them, beginning them takes an offer ----
+
+void Payment::Apply() {
+    if (amount > 0)
+        Happened.contributionChanges(payer, payee, amount);
+    else
+        Happened.contributionEnds(payer, payee);
+    SetReparation(StateOf(payer), payee, amount);
+}
+
+bool Payment::Allows(int sender) const { return (payer == sender || payee == sender) && amount == 0; }
+
+void Payment::Answer(const MessageSender&) {
+    if (IsTooLateFor(payer, payee)) return;
+    Apply();
+    Tell(*this);
 }
 
 void TransferPayment(int payer, int payee, float amount) {
@@ -237,7 +169,21 @@ void TransferPayment(int payer, int payee, float amount) {
         if (IsTooLateFor(payer, payee)) return;
         SetReparation(StateOf(payer), payee, amount);
     }
-    SendPayment(payer, payee, amount, !InHeadWorld());
+    TellOrAsk(Payment{payer, payee, amount});
+}
+
+void AgreementChange::Apply() {
+    kind &= 15;
+    (on ? Happened.agreementMade : Happened.agreementEnds)(kind, player, other);
+    SetAgreement(StateOf(player), other, kind, on);
+    SetAgreement(StateOf(other), player, kind, on);
+}
+
+bool AgreementChange::Allows(int sender) const { return (player == sender || other == sender) && !on; }
+
+void AgreementChange::Answer(const MessageSender&) {
+    Apply();
+    Tell(*this);
 }
 
 void ChangeAgreement(int player, int other, int kind, bool on) {
@@ -246,47 +192,10 @@ void ChangeAgreement(int player, int other, int kind, bool on) {
         SetAgreement(StateOf(player), other, kind, on);
         SetAgreement(StateOf(other), player, kind, on);
     }
-    SendAgreement(player, other, kind, on, !InHeadWorld());
+    TellOrAsk(AgreementChange{player, other, kind, on});
 }
 
-void SendRelationChange(int player, int other, int level, int parameter, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_RELATION_CHANGE);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteByte(static_cast<uint8_t>(other));
-    stream.WriteUInt32(static_cast<uint32_t>(level));
-    stream.WriteUInt32(static_cast<uint32_t>(parameter));
-    DeliverMessage(stream, request);
-}
-
-void SendAllianceUpdate(int alliance, int policies, const char* name, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_ALLIANCE_UPDATE);
-    stream.WriteUInt16(static_cast<uint16_t>(alliance));
-    stream.WriteUInt16(static_cast<uint16_t>(policies));
-    stream.WriteBit(name);
-    if (name) stream.WriteString(name);
-    DeliverMessage(stream, request);
-}
-
-void SendPayment(int payer, int payee, float amount, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_PAYMENT);
-    stream.WriteByte(static_cast<uint8_t>(payer));
-    stream.WriteByte(static_cast<uint8_t>(payee));
-    stream.WriteFloat(amount);
-    DeliverMessage(stream, request);
-}
-
-void SendAgreement(int player, int other, int kind, bool on, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_SET_AGREEMENT);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteByte(static_cast<uint8_t>(other));
-    stream.WriteUInt32(static_cast<uint32_t>(kind));
-    stream.WriteBit(on);
-    DeliverMessage(stream, request);
-}
+// ---- Offers ----
 
 // Whoever decides the game numbers offers and answers for their state, so this is a request even there.
 void SubmitOffer(const DiplomaticOffer& offer, uint32_t action) { SendOffer(offer, action, true); }

@@ -3,14 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "effects/live_explosions.h"
 #include "graph/sound.h"
-#include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/economy/economy.h"
 #include "players/relation_changes.h"
@@ -40,9 +36,7 @@
 
 namespace {
 
-enum HeadFlag : uint8_t { OwnerBits = 63, NoWarFlag = 64, HasCredit = 128 };
 constexpr uint16_t NoMissileType = 512;
-constexpr int32_t NoWarBit = 1 << 15;  // beside the players who see it
 constexpr std::array LastingProperties{LastingEffectProperty, LastingDamageProperty, MinHealthPercentageProperty};
 
 bool InAir(const Unit& unit) {
@@ -77,14 +71,6 @@ bool DependsOnUnit(const Unit& unit, const ExplosionType& type, const std::vecto
     return false;
 }
 
-void WriteHit(const ExplosionHit& hit, BitStream& stream) {
-    stream.WriteUInt32(hit.unit->UID);
-    if (IsCityId(hit.unit->UID))
-        stream.WriteInt64(static_cast<int64_t>(hit.value));
-    else
-        stream.WriteFloat(static_cast<float>(hit.value));
-}
-
 // ---- Into the reference worlds ----
 
 MissileType* GetMissileTypeByPoolIndex(int index) {
@@ -92,69 +78,27 @@ MissileType* GetMissileTypeByPoolIndex(int index) {
     return found == MissileTypes().end() ? nullptr : *found;
 }
 
-void ReadHit(GameMessage& message, BitStream& stream) {
-    uint32_t uid = 0;
-    int64_t casualties = 0;
-    float power = 0;
-    stream.ReadUInt32(uid);
-    if (IsCityId(uid))
-        stream.ReadInt64(casualties);
-    else
-        stream.ReadFloat(power);
-    if (Unit* unit = FindUnitByUID(uid))
-        message.hits.push_back({unit, IsCityId(uid) ? static_cast<double>(casualties) : power});
-}
-
-void DecodeExplosion(GameMessage& message, BitStream& stream) {
-    uint8_t head = 0;
-    uint16_t missileIndex = 0, count = 0, perceivers = 0;
-    int32_t key = 0;
-    uint32_t uid = 0;
-    stream.ReadByte(head);
-    message.int1 = head & OwnerBits;
-    if (message.int1 >= PlayerCount) message.valid = false;
-    if (head & HasCredit) stream.ReadInt32(message.int2);
-    stream.ReadUInt16(missileIndex);
-    if (missileIndex < NoMissileType) message.missileType = GetMissileTypeByPoolIndex(missileIndex);
-    stream.ReadInt32(key);
-    if (key) {
-        message.target = FindExplosionTypeById(key);
-        float x = 0, y = 0;
-        stream.ReadFloat(x);
-        stream.ReadFloat(y);
-        message.point.SetFromMapCoords(x, y);
-        stream.ReadFloat(message.point.height);
-        if (stream.ReadBit() && stream.ReadUInt32(uid)) message.unit = FindUnitByUID(uid);
-    }
-    stream.ReadUInt16(count);
-    for (int i = 0; i < count && !stream.Exhausted(); i++) ReadHit(message, stream);
-    if (stream.ReadUInt32(uid) && uid) message.unit2 = FindUnitByUID(uid);
-    stream.ReadUInt16(perceivers);
-    message.int0 = (perceivers & ~NoWarBit) | (head & NoWarFlag ? NoWarBit : 0);
-}
-
 struct Strike {
-    const GameMessage& message;
-    int owner = message.int1;
-    ExplosionType* type = static_cast<ExplosionType*>(message.target);
-    const MissileType* missile = message.missileType;
-    const Unit* target = message.unit2;
-    bool mayMeanWar = !(message.int0 & NoWarBit);
+    const ExplosionResult& result;
+    int owner = result.owner;
+    ExplosionType* type = result.type;
+    const MissileType* missile = result.missile;
+    const Unit* target = result.target;
     uint32_t countedCategories = 0;
-    StrikeFacts facts{owner, type, static_cast<uint32_t>(message.int2)};
+    StrikeFacts facts{owner, type, result.credited};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
 
     void ShowExplosion() {
-        Explosion* explosion =
-            CreateExplosion(message.int2, message.point.mapX, message.point.mapY, message.point.height, type, 0);
+        Explosion* explosion = CreateExplosion(int32_t(result.credited), result.place.mapX, result.place.mapY,
+                                               result.place.height, type, 0);
         if (!explosion) return;
-        for (int i = 0; i < PlayerCount; i++) explosion->visibleTo[static_cast<size_t>(i)] = message.int0 >> i & 1;
-        bool heard = LocalPlayer < 0 || message.int0 >> LocalPlayer & 1;
+        for (int i = 0; i < PlayerCount; i++) explosion->visibleTo[static_cast<size_t>(i)] = result.perceivers >> i & 1;
+        bool heard = LocalPlayer < 0 || result.perceivers >> LocalPlayer & 1;
         auto end = std::find(type->sounds.begin(), type->sounds.end(), -1);
         if (!heard || end == type->sounds.begin()) return;
         int sound = type->sounds[static_cast<size_t>(std::rand() % (end - type->sounds.begin()))];
-        PlayPositionalSound(message.point.mapX, message.point.mapY, sound, type->SoundSize, type->Volume, type->Speed,
+        PlayPositionalSound(result.place.mapX, result.place.mapY, sound, type->SoundSize, type->Volume, type->Speed,
                             type->Priority, type->MuteLength);
     }
 
@@ -169,10 +113,10 @@ struct Strike {
 
     // The land's owner suffers, and answers.
     void TellLandOwner() const {
-        int victim = GetTerritoryOwnerAt(message.point.mapX, message.point.mapY);
+        int victim = GetTerritoryOwnerAt(result.place.mapX, result.place.mapY);
         if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
         AddPollutionScore(victim, type->PollutionSize * ThePollutionSettings.PollutionMultiplier);
-        if (headWorld) NoteBlastOnLand(victim, owner, message.point, target);
+        if (headWorld) NoteBlastOnLand(victim, owner, result.place, target);
     }
 
     void CountWarStats(const Unit& unit) {
@@ -190,7 +134,7 @@ struct Strike {
     }
 
     bool IsReasonForWar(int victim) const {
-        return mayMeanWar && IsHostileStrikePossible(victim, owner) && target && target->Owner == victim &&
+        return result.mayMeanWar && IsHostileStrikePossible(victim, owner) && target && target->Owner == victim &&
                !target->Type->DoesNotTriggerWarWhenAttacked;
     }
 
@@ -200,7 +144,7 @@ struct Strike {
         int killed = static_cast<int>(std::clamp<int64_t>(casualties, 0, city.Population[slot]));
         int before = city.Population[slot];
         city.Population[slot] -= killed;
-        if (type) city.AddStrikeStat(*type, message.point, slot != 0);
+        if (type) city.AddStrikeStat(*type, result.place, slot != 0);
         PlayerStats& stats = PlayerTable[owner].Stats;
         if (victim != owner && victim >= 0 && victim < PlayerCount && PlayerTable[victim].Active) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {
@@ -240,11 +184,8 @@ struct Strike {
             unit.AttackedByNukeCutoffTime = static_cast<int32_t>(world.tick + RememberedTicks);
         unit.power = power;
         if (!wasAlive || IsAlive(unit) || unit.MissileType) return;
-        // Time of death, for the fading picture.
-        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis)) {
-            unit.OccupiedSince = UITick;
+        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis))
             world.fadingUnits.push_front({&unit, UITick});
-        }
         if (victim != owner && IsLoadedLauncher(unit)) PlayerTable[owner].Stats.achievementCounts[3]++;
         Happened.unitKilled(facts, unit);
         if (victim < 0 || !unit.Type->AttackIfDestroyed) return;
@@ -254,44 +195,16 @@ struct Strike {
     }
 
     void AddLastingEffects() const {
-        if (!message.unit && GetProjectedValue(*type, LastingEffectProperty, owner) <= 0) return;
-        for (const ExplosionHit& hit : message.hits)
+        if (!result.unit && GetProjectedValue(*type, LastingEffectProperty, owner) <= 0) return;
+        for (const ExplosionHit& hit : result.hits)
             if (hit.unit->Owner != owner || type->Collateral)
-                AddLastingExplosionEffect(*hit.unit, message.unit, *type, owner);
+                AddLastingExplosionEffect(*hit.unit, result.unit, *type, owner);
     }
 };
 
-void ApplyExplosion(GameMessage& message) {
-    Strike strike{message};
-    if (message.id == ID_BEAM_RESULT) PlayerTable[strike.owner].Stats.achievementCounts[2]++;
-    if (strike.type) {
-        Happened.blast(strike.facts, CurrentMap->GlobalPollution > CurrentMap->CountdownTrigger,
-                       GetTerritoryOwnerAt(message.point.mapX, message.point.mapY));
-        strike.ShowExplosion();
-        strike.TellLandOwner();
-        strike.CountExplosion();
-    }
-    for (const ExplosionHit& hit : message.hits) {
-        strike.CountWarStats(*hit.unit);
-        if (hit.unit->City)
-            strike.HitCity(*hit.unit, static_cast<int64_t>(hit.value));
-        else
-            strike.HitUnit(*hit.unit, static_cast<float>(hit.value));
-    }
-    if (strike.type) strike.AddLastingEffects();
-}
-
 constexpr MessageKind ExplosionKinds[] = {
-    {.id = ID_EXPLOSION_RESULT,
-     .name = "ID_EXPLOSION_RESULT",
-     .flags = AuthorityMessage,
-     .decode = DecodeExplosion,
-     .apply = ApplyExplosion},
-    {.id = ID_BEAM_RESULT,
-     .name = "ID_BEAM_RESULT",
-     .flags = AuthorityMessage,
-     .decode = DecodeExplosion,
-     .apply = ApplyExplosion},
+    MessageRow<ExplosionResult>("ID_EXPLOSION_RESULT", AuthorityMessage),
+    MessageRow<BeamResult>("ID_BEAM_RESULT", AuthorityMessage),
 };
 
 // Achievements that go to the unit whose aircraft or missile it was, so that the message has to name it.
@@ -310,34 +223,80 @@ const Unit* FindCreditedHost(const Unit& exploding) {
 
 constexpr MessageFamily ExplosionMessages = ExplosionKinds;
 
+static void ExchangeHit(MessageForm& form, ExplosionHit& hit) {
+    const uint32_t uid = form.IfKnown(hit.unit);
+    IsCityId(uid) ? form.As<int64_t>(hit.value) : form.As<float>(hit.value);
+}
+
+void ExplosionResult::Form(MessageForm& form) {
+    enum HeadFlag : uint8_t { OwnerBits = 63, NoWarFlag = 64, HasCredit = 128 };
+    uint8_t head = static_cast<uint8_t>(owner | (mayMeanWar ? 0 : NoWarFlag) | (credited ? HasCredit : 0));
+    form(head);
+    owner = head & OwnerBits;
+    mayMeanWar = !(head & NoWarFlag);
+    form.Require(owner < PlayerCount);
+    if (head & HasCredit) form(credited);
+
+    auto missileIndex = missile ? static_cast<uint16_t>(GetMissileTypePoolIndex(*missile)) : NoMissileType;
+    form(missileIndex);
+    if (!form.Writing() && missileIndex < NoMissileType) missile = GetMissileTypeByPoolIndex(missileIndex);
+
+    int32_t typeId = type ? type->id : 0;
+    form(typeId);
+    if (typeId) {
+        if (!form.Writing()) type = FindExplosionTypeById(typeId);
+        form.Place(place);
+        bool dependsOnUnit = unit;
+        form(place.height, dependsOnUnit);
+        if (dependsOnUnit) form.IfKnown(unit);
+    }
+    form.Several<uint16_t>(hits, [&](ExplosionHit& hit) { ExchangeHit(form, hit); });
+    if (!form.Writing()) std::erase_if(hits, [](const ExplosionHit& hit) { return !hit.unit; });
+    form.IfKnown(target);
+    form(perceivers);
+}
+
+void ExplosionResult::Apply() {
+    Strike strike{*this};
+    if (type) {
+        Happened.blast(strike.facts, CurrentMap->GlobalPollution > CurrentMap->CountdownTrigger,
+                       GetTerritoryOwnerAt(place.mapX, place.mapY));
+        strike.ShowExplosion();
+        strike.TellLandOwner();
+        strike.CountExplosion();
+    }
+    for (const ExplosionHit& hit : hits) {
+        strike.CountWarStats(*hit.unit);
+        if (hit.unit->City)
+            strike.HitCity(*hit.unit, static_cast<int64_t>(hit.value));
+        else
+            strike.HitUnit(*hit.unit, static_cast<float>(hit.value));
+    }
+    if (type) strike.AddLastingEffects();
+}
+
+void BeamResult::Apply() {
+    PlayerTable[owner].Stats.achievementCounts[2]++;
+    ExplosionResult::Apply();
+}
+
 void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vector<ExplosionHit>& hits, Unit* target,
                          bool beam) {
     if (unit.Owner < 0) return;
+    BeamResult result;
+    result.owner = unit.Owner;
+    result.mayMeanWar = !IsNoReasonForWar(unit, target);
     const Unit* credited = FindCreditedHost(unit);
-    BitStream stream;
-    StartMessage(stream, beam ? ID_BEAM_RESULT : ID_EXPLOSION_RESULT);
-    stream.WriteByte(static_cast<uint8_t>(unit.Owner | (IsNoReasonForWar(unit, target) ? NoWarFlag : 0) |
-                                          (credited ? HasCredit : 0)));
-    if (credited) stream.WriteUInt32(credited->UID);
-    stream.WriteUInt16(unit.MissileType ? static_cast<uint16_t>(GetMissileTypePoolIndex(*unit.MissileType))
-                                        : NoMissileType);
-    const ExplosionType* type = explosion.type;
-    stream.WriteUInt32(type ? static_cast<uint32_t>(type->id) : 0);
-    if (type) {
-        stream.WriteFloat(explosion.x);
-        stream.WriteFloat(explosion.y);
-        stream.WriteFloat(explosion.height);
-        bool perUnit = DependsOnUnit(unit, *type, hits);
-        stream.WriteBit(perUnit);
-        if (perUnit) stream.WriteUInt32(unit.UID);
-    }
-    size_t count = std::min<size_t>(hits.size(), UINT16_MAX);
-    stream.WriteUInt16(static_cast<uint16_t>(count));
-    for (size_t i = 0; i < count; i++) WriteHit(hits[i], stream);
-    stream.WriteUInt32(GetUnitUIDOrZero(target));
-    uint16_t perceivers = 0;
+    result.credited = GetUnitUIDOrZero(credited);
+    result.missile = unit.MissileType;
+    result.type = explosion.type;
+    result.place.mapX = explosion.x;
+    result.place.mapY = explosion.y;
+    result.place.height = explosion.height;
+    if (explosion.type && DependsOnUnit(unit, *explosion.type, hits)) result.unit = &unit;
+    result.hits = hits;
+    result.target = target;
     for (int i = 0; i < PlayerCount; i++)
-        if (explosion.visibleTo[static_cast<size_t>(i)]) perceivers = static_cast<uint16_t>(perceivers | 1u << i);
-    stream.WriteUInt16(perceivers);
-    BroadcastMessage(stream);
+        if (explosion.visibleTo[i]) result.perceivers = static_cast<uint16_t>(result.perceivers | 1u << i);
+    beam ? Tell(std::move(result)) : Tell<ExplosionResult>(std::move(result));
 }

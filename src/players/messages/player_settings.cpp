@@ -2,12 +2,8 @@
 
 #include <algorithm>
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/message_queue.h"
 #include "net/messages/construction.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "players/economy/economy.h"
 #include "players/economy/espionage_actions.h"
 #include "players/economy/research_effects.h"
@@ -26,136 +22,6 @@
 
 namespace {
 
-bool IsRequest() { return !GetCurrentWorld()->isHead; }
-
-// Null for 0. An unknown one makes the message void.
-Technology* ReadTechnology(GameMessage& message, BitStream& stream) {
-    uint16_t uid = 0;
-    if (!stream.ReadUInt16(uid) || !uid) return nullptr;
-    Technology* technology = FindTechnologyByUID(uid, false);
-    if (!technology) message.valid = false;
-    return technology;
-}
-
-// ---- How the output is divided ----
-
-void DecodeAPSplit(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    for (float* share : {&message.vec2.x, &message.vec2.y, &message.vec2.z}) *share = ReadMessageShare(message, stream);
-}
-
-void ApplyAPSplit(GameMessage& message) {
-    NoteAnswer(message.int1, EconomyChoice::Shares);
-    SetAPDistribution(message.int1, message.vec2.x, message.vec2.y, message.vec2.z, false);
-}
-
-// With the shares go the queues that they pay for.
-void HandleAPSplitRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyAPSplit(*message);
-    int player = message->int1;
-    SendAPSplit(player, false);
-    SendConstructionQueue(player, StateOf(player).Construction, false, false);
-    SendResearchUpdate(player, StateOf(player).CurrentResearch, false);
-    SendEspionageSettings(player, false);
-}
-
-// ---- Espionage ----
-
-void DecodeEspionageSettings(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    uint8_t kinds = 0;
-    stream.ReadInt32(message.int2);
-    stream.ReadByte(kinds);
-    message.int0 = kinds;
-    if (Technology* wanted = ReadTechnology(message, stream)) message.technologies.push_back({wanted, 0});
-}
-
-void ApplyEspionageSettings(GameMessage& message) {
-    PlayerWorldState& state = StateOf(message.int1);
-    state.SpyingOn = static_cast<uint32_t>(message.int2);
-    state.SpyingTypeEnabledBitscale = static_cast<uint8_t>(message.int0);
-    state.SpecificTechToSpy = message.technologies.empty() ? nullptr : message.technologies.front().technology;
-}
-
-void HandleEspionageSettingsRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyEspionageSettings(*message);
-    SendEspionageSettings(message->int1, false);
-}
-
-enum IntelligenceForm { ResultForm = 0 };  // else the source player plus 1
-
-void DecodeIntelligence(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    message.int0 = ReadMessagePlayer(message, stream);
-    uint8_t kind = 0, source = 0;
-    stream.ReadByte(kind);
-    message.int2 = kind;
-    if (stream.ReadBit()) {
-        stream.ReadByte(source);
-        message.int3 = source;
-        if (source < 1 || source > PlayerCount) message.valid = false;
-        return;
-    }
-    message.int3 = ResultForm;
-    bool hasType = stream.ReadBit(), hasTechnology = stream.ReadBit();
-    if (hasType) {
-        int32_t id = 0;
-        stream.ReadInt32(id);
-        message.unitType = FindUnitTypeById(id);
-    }
-    if (!hasTechnology) return;
-    if (Technology* technology = ReadTechnology(message, stream)) message.technologies.push_back({technology, 1});
-}
-
-Technology* TechnologyOf(const GameMessage& message) {
-    return message.technologies.empty() ? nullptr : message.technologies.front().technology;
-}
-
-void ApplyIntelligence(GameMessage& message) {
-    if (message.int3 == ResultForm)
-        ApplyEspionageResult(message.int2, message.int1, message.int0, message.unitType, TechnologyOf(message));
-    else
-        CopyIntelligence(message.int2, message.int1, message.int0, message.int3 - 1);
-}
-
-void HandleIntelligenceRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyIntelligence(*message);
-    SendIntelligenceUpdate(message->int1, message->int0, message->int2, message->unitType, TechnologyOf(*message),
-                           message->int3 - 1, false);
-}
-
-// ---- Research: the queue, and how far each technology on the way has come ----
-
-void DecodeResearch(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    uint8_t queue = 0;
-    uint16_t entries = 0;
-    stream.ReadByte(queue);
-    stream.ReadUInt16(entries);
-    if (queue != 0 || entries > Technologies.all.size()) message.valid = false;
-    for (int i = 0; i < entries && message.valid && !stream.Exhausted(); i++) {
-        uint8_t records = 0;
-        stream.ReadByte(records);
-        for (int record = 0; record < records && !stream.Exhausted(); record++) {
-            Technology* technology = ReadTechnology(message, stream);
-            float progress = 0;
-            stream.ReadFloat(progress);
-            if (!technology) {
-                message.valid = false;
-                return;
-            }
-            if (record == 0) message.queue.push_back(technology);
-            message.technologies.push_back({technology, progress});
-        }
-    }
-}
-
 void RefreshUnitAfterResearch(Unit& unit, int player) {
     if (unit.Owner == player) {
         RefreshWeaponRanges(unit);
@@ -166,13 +32,143 @@ void RefreshUnitAfterResearch(Unit& unit, int player) {
         if (guest.unit) RefreshUnitAfterResearch(*guest.unit, player);
 }
 
-void ApplyResearch(GameMessage& message) {
-    int player = message.int1;
+void WriteQueue(BitStream& stream, const ResearchQueue& research) {
+    stream.WriteUInt16(static_cast<uint16_t>(research.queue.size()));
+    for (const Technology* technology : research.queue) {
+        const int records = technology ? CountResearchTreeEntries(*technology, research.player, true) : 0;
+        if (records > UINT8_MAX) {
+            // Its own progress alone: the rest is no news.
+            stream.WriteByte(1);
+            stream.WriteUInt16(technology->uid);
+            stream.WriteFloat(GetProgress(*technology, research.player));
+            continue;
+        }
+        stream.WriteByte(static_cast<uint8_t>(records));
+        if (technology) WriteResearchTree(stream, *technology, research.player, true);
+    }
+}
+
+// Each technology stands in front of all that leads to it.
+void ReadQueue(MessageForm& form, ResearchQueue& research) {
+    uint16_t entries = 0;
+    form(entries);
+    form.Require(entries <= Technologies.all.size());
+    for (int i = 0; i < entries && form.Valid(); i++) {
+        uint8_t records = 0;
+        form(records);
+        for (int record = 0; record < records && form.Valid(); record++) {
+            TechnologyLink& link = research.progress.emplace_back();
+            form(link.technology);
+            form(link.value);
+            if (record == 0) research.queue.push_back(link.technology);
+        }
+    }
+}
+
+constexpr MessageKind PlayerSettingKinds[] = {
+    MessageRow<DivideOutput>("ID_SET_AP_SPLIT"),
+    MessageRow<ChooseEspionage>("ID_ESPIONAGE_SETTINGS"),
+    MessageRow<ResearchQueue>("ID_RESEARCH_UPDATE"),
+    MessageRow<Intelligence>("ID_INTELLIGENCE_UPDATE", AuthorityMessage),
+    MessageRow<TargetDefcon>("ID_SET_TARGET_DEFCON", BlockingMessage),
+};
+
+DivideOutput GetOutput(int player) { return {player, StateOf(player).APValue}; }
+
+ChooseEspionage GetEspionage(int player) {
+    const PlayerWorldState& state = StateOf(player);
+    return {player, state.SpyingOn, state.SpyingTypeEnabledBitscale, state.SpecificTechToSpy};
+}
+
+}  // namespace
+
+constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
+
+// ---- How the output is divided ----
+
+void DivideOutput::Apply() {
+    NoteAnswer(player, EconomyChoice::Shares);
+    SetAPDistribution(player, shares[0], shares[1], shares[2], false);
+}
+
+// With the shares go the queues that they pay for.
+void DivideOutput::Answer(const MessageSender&) {
+    Apply();
+    Tell(GetOutput(player));
+    SendConstructionQueue(player, StateOf(player).Construction, false, false);
+    Tell(ResearchQueue{player, StateOf(player).CurrentResearch});
+    Tell(GetEspionage(player));
+}
+
+void RequestAPSplit(int player) { TellOrAsk(GetOutput(player)); }
+
+// ---- Espionage ----
+
+void ChooseEspionage::Apply() {
+    PlayerWorldState& state = StateOf(player);
+    state.SpyingOn = targets;
+    state.SpyingTypeEnabledBitscale = kinds;
+    state.SpecificTechToSpy = wanted;
+}
+void ChooseEspionage::Answer(const MessageSender&) {
+    Apply();
+    Tell(*this);
+}
+
+void RequestEspionageSettings() { TellOrAsk(GetEspionage(LocalPlayer)); }
+
+void Intelligence::Form(MessageForm& form) {
+    form.Player(receiver);
+    form.Player(target);
+    form(kind);
+    bool copied = source >= 0;
+    form(copied);
+    if (copied) {
+        uint8_t number = static_cast<uint8_t>(source + 1);
+        form(number);
+        source = number - 1;
+        if (!form.Writing()) form.Require(source >= 0 && source < PlayerCount);
+        return;
+    }
+    bool hasType = type, hasTechnology = technology;
+    form(hasType, hasTechnology);
+    if (hasType) form.IfKnown(type);
+    if (hasTechnology) form.Maybe(technology);
+}
+
+void Intelligence::Apply() {
+    if (source < 0)
+        ApplyEspionageResult(kind, receiver, target, type, technology);
+    else
+        CopyIntelligence(kind, receiver, target, source);
+}
+void Intelligence::Answer(const MessageSender&) {
+    Apply();
+    Tell(*this);
+}
+
+void RequestShareIntelligence(int receiver, int target, int kind, int source) {
+    Intelligence shared{.receiver = receiver, .target = target, .kind = uint8_t(kind), .source = source};
+    if (!IsRequest()) shared.Apply();
+    TellOrAsk(shared);
+}
+
+// ---- Research ----
+
+void ResearchQueue::Form(MessageForm& form) {
+    uint8_t whole = 0;
+    form.Speaker(player);
+    form(whole);
+    form.Require(whole == 0);
+    form.Writing() ? WriteQueue(form.Stream(), *this) : ReadQueue(form, *this);
+}
+
+void ResearchQueue::Apply() {
     PlayerWorldState& state = StateOf(player);
     NoteAnswer(player, EconomyChoice::Research);
-    state.CurrentResearch = std::move(message.queue);
+    state.CurrentResearch = std::move(queue);
     bool completed = false;
-    for (const TechnologyLink& record : message.technologies) {
+    for (const TechnologyLink& record : progress) {
         Technology& technology = *record.technology;
         bool before = IsTechnologyResearched(technology, player);
         SetTechnologyProgress(technology, player, record.value);
@@ -185,158 +181,35 @@ void ApplyResearch(GameMessage& message) {
     for (const UnitNode& node : GetCurrentWorld()->units) RefreshUnitAfterResearch(*node.unit, player);
 }
 
-bool HoldResearchToRules(GameMessage& message, int player) {
-    std::erase_if(message.queue, [&](const Technology* wanted) { return !IsObtainable(*wanted, player); });
+bool ResearchQueue::Allows(int sender) {
+    std::erase_if(queue, [&](const Technology* wanted) { return !IsObtainable(*wanted, sender); });
     return true;
 }
 
 // The head world knows better how far its research has come: what it has finished or banned since is asked for no more.
 // Each technology goes out with all that leads to it, so it stands in the queue once.
-void HandleResearchUpdateRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    std::vector<Technology*>& research = StateOf(message->int1).CurrentResearch;
+void ResearchQueue::Answer(const MessageSender&) {
+    std::vector<Technology*>& research = StateOf(player).CurrentResearch;
     research.clear();
-    for (Technology* wanted : message->queue)
-        if (!IsTechnologyResearched(*wanted, message->int1) && !BannedInCurrentWorld(*wanted) &&
+    for (Technology* wanted : queue)
+        if (!IsTechnologyResearched(*wanted, player) && !BannedInCurrentWorld(*wanted) &&
             !std::ranges::count(research, wanted))
             research.push_back(wanted);
-    SendResearchUpdate(message->int1, research, false);
+    Tell(ResearchQueue{player, research});
 }
+
+void RequestLocalResearchUpdate() { TellOrAsk(ResearchQueue{LocalPlayer, StateOf(LocalPlayer).CurrentResearch}); }
 
 // ---- DEFCON ----
 
-void DecodeTargetDefcon(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    uint8_t level = 0;
-    stream.ReadByte(level);
-    message.int0 = level;
-}
-
-void ApplyTargetDefcon(GameMessage& message) { SetTargetDefcon(StateOf(message.int1), message.int0); }
-
-void HandleTargetDefconRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message) return;
-    ApplyTargetDefcon(*message);
-    SendTargetDefcon(message->int1, message->int0, false);
-}
-
-constexpr MessageKind PlayerSettingKinds[] = {
-    {.id = ID_SET_AP_SPLIT,
-     .name = "ID_SET_AP_SPLIT",
-     .decode = DecodeAPSplit,
-     .apply = ApplyAPSplit,
-     .onHost = HandleAPSplitRequest,
-     .speaker = FirstPlayer},
-    {.id = ID_ESPIONAGE_SETTINGS,
-     .name = "ID_ESPIONAGE_SETTINGS",
-     .decode = DecodeEspionageSettings,
-     .apply = ApplyEspionageSettings,
-     .onHost = HandleEspionageSettingsRequest,
-     .speaker = FirstPlayer},
-    {.id = ID_RESEARCH_UPDATE,
-     .name = "ID_RESEARCH_UPDATE",
-     .decode = DecodeResearch,
-     .apply = ApplyResearch,
-     .onHost = HandleResearchUpdateRequest,
-     .speaker = FirstPlayer,
-     .allows = HoldResearchToRules},
-    {.id = ID_INTELLIGENCE_UPDATE,
-     .name = "ID_INTELLIGENCE_UPDATE",
-     .flags = AuthorityMessage,
-     .decode = DecodeIntelligence,
-     .apply = ApplyIntelligence,
-     .onHost = HandleIntelligenceRequest,
-     .speaker = FirstPlayer},
-    {.id = ID_SET_TARGET_DEFCON,
-     .name = "ID_SET_TARGET_DEFCON",
-     .flags = BlockingMessage,
-     .decode = DecodeTargetDefcon,
-     .apply = ApplyTargetDefcon,
-     .onHost = HandleTargetDefconRequest,
-     .speaker = FirstPlayer},
-};
-
-}  // namespace
-
-constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
-
-void RequestAPSplit(int player) { SendAPSplit(player, IsRequest()); }
-void RequestEspionageSettings() { SendEspionageSettings(LocalPlayer, IsRequest()); }
-void RequestLocalResearchUpdate() { RequestResearchUpdate(LocalPlayer, StateOf(LocalPlayer).CurrentResearch); }
-void RequestResearchUpdate(int player, const std::vector<Technology*>& technologies) {
-    SendResearchUpdate(player, technologies, IsRequest());
+void TargetDefcon::Apply() { SetTargetDefcon(StateOf(player), level); }
+void TargetDefcon::Answer(const MessageSender&) {
+    Apply();
+    Tell(*this);
 }
 
 void RequestTargetDefcon(int level) {
-    if (!IsRequest()) SetTargetDefcon(StateOf(LocalPlayer), level);
-    SendTargetDefcon(LocalPlayer, level, IsRequest());
-}
-
-void RequestShareIntelligence(int receiver, int target, int kind, int source) {
-    if (!IsRequest()) CopyIntelligence(kind, receiver, target, source);
-    SendIntelligenceUpdate(receiver, target, kind, nullptr, nullptr, source, IsRequest());
-}
-
-void SendAPSplit(int player, bool request) {
-    BitStream stream;
-    StartPlayerMessage(stream, ID_SET_AP_SPLIT, player);
-    for (float share : StateOf(player).APValue) stream.WriteFloat(share);
-    DeliverMessage(stream, request);
-}
-
-void SendEspionageSettings(int player, bool request) {
-    const PlayerWorldState& state = StateOf(player);
-    BitStream stream;
-    StartPlayerMessage(stream, ID_ESPIONAGE_SETTINGS, player);
-    stream.WriteUInt32(state.SpyingOn);
-    stream.WriteByte(state.SpyingTypeEnabledBitscale);
-    stream.WriteUInt16(state.SpecificTechToSpy ? state.SpecificTechToSpy->uid : 0);
-    DeliverMessage(stream, request);
-}
-
-void SendResearchUpdate(int player, const std::vector<Technology*>& technologies, bool request) {
-    BitStream stream;
-    StartPlayerMessage(stream, ID_RESEARCH_UPDATE, player);
-    stream.WriteByte(0);
-    stream.WriteUInt16(static_cast<uint16_t>(technologies.size()));
-    for (const Technology* technology : technologies) {
-        int records = technology ? CountResearchTreeEntries(*technology, player, true) : 0;
-        if (records > UINT8_MAX) {
-            // Its own progress alone: the rest is no news.
-            stream.WriteByte(1);
-            stream.WriteUInt16(technology->uid);
-            stream.WriteFloat(GetProgress(*technology, player));
-            continue;
-        }
-        stream.WriteByte(static_cast<uint8_t>(records));
-        if (technology) WriteResearchTree(stream, *technology, player, true);
-    }
-    DeliverMessage(stream, request);
-}
-
-void SendIntelligenceUpdate(int receiver, int target, int kind, UnitType* type, Technology* technology, int source,
-                            bool request) {
-    BitStream stream;
-    StartPlayerMessage(stream, ID_INTELLIGENCE_UPDATE, receiver);
-    stream.WriteByte(static_cast<uint8_t>(target));
-    stream.WriteByte(static_cast<uint8_t>(kind));
-    stream.WriteBit(source >= 0);
-    if (source >= 0) {
-        stream.WriteByte(static_cast<uint8_t>(source + 1));
-    } else {
-        stream.WriteBit(type);
-        stream.WriteBit(technology);
-        if (type) stream.WriteUInt32(static_cast<uint32_t>(type->Id));
-        if (technology) stream.WriteUInt16(technology->uid);
-    }
-    DeliverMessage(stream, request);
-}
-
-void SendTargetDefcon(int player, int level, bool request) {
-    BitStream stream;
-    StartPlayerMessage(stream, ID_SET_TARGET_DEFCON, player);
-    stream.WriteByte(static_cast<uint8_t>(level));
-    DeliverMessage(stream, request);
+    TargetDefcon target{LocalPlayer, static_cast<uint8_t>(level)};
+    if (!IsRequest()) target.Apply();
+    TellOrAsk(target);
 }

@@ -2,11 +2,7 @@
 
 #include <algorithm>
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
@@ -69,140 +65,65 @@ void TakeMissiles(int player, const MissileType& type, int count) {
     ForgetInIntelligence(player, type.CompanionUnitType, count);
 }
 
-void ReadType(GameMessage& message, BitStream& stream) {
-    int32_t id = 0;
-    stream.ReadInt32(id);
-    if (IsUnitTypeId(static_cast<uint32_t>(id)))
-        message.unitType = FindUnitTypeById(id);
-    else
-        message.missileType = FindMissileTypeById(id);
-    if (!message.unitType && !message.missileType) message.valid = false;
-}
-
-// The number names a type with a count, or a unit that was withdrawn.
-void DecodeReserveChange(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    size_t place = stream.ReadPosition();
-    uint32_t id = 0;
-    stream.ReadUInt32(id);
-    stream.SetReadPosition(place);
-    if (IsUnitId(id)) {
-        message.unit = ReadMessageUnit(message, stream);
-        return;
-    }
-    ReadType(message, stream);
-    stream.ReadInt32(message.int0);
-}
-
-void ApplyReserveChange(GameMessage& message) {
-    int player = message.int1, count = message.int0;
-    if (message.unit)
-        message.unit->Withdrawn = true;
-    else if (message.unitType && count > 0)
-        AddUnits(player, *message.unitType, count);
-    else if (message.unitType)
-        TakeUnits(player, *message.unitType, -count);
-    else if (count > 0)
-        AddMissiles(player, *message.missileType, count);
-    else
-        TakeMissiles(player, *message.missileType, -count);
-}
-
-void HandleReserveChangeRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message || message->unit) return;
-    ApplyReserveChange(*message);
-    SendReserveChange(message->int1, message->unitType, message->missileType, message->int0, false);
-}
-
-void DecodeTakeReserveUnit(GameMessage& message, BitStream& stream) {
-    ReadType(message, stream);
-    message.int1 = ReadMessagePlayer(message, stream);
-    message.int0 = stream.ReadBit();
-}
-
-void ApplyTakeReserveUnit(GameMessage& message) {
-    int player = message.int1;
-    if (message.int0 && message.unitType && NoteTakenUnit(player, *message.unitType)) return;
-    if (message.unitType)
-        TakeUnits(player, *message.unitType, 1);
-    else
-        TakeMissiles(player, *message.missileType, 1);
-}
-
-void HandleTakeReserveUnitRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message || !message->unitType) return;
-    int player = message->int1;
-    const bool held = RemoveUnitTypeCount(GetCurrentWorld()->players[player].AvailableUnits, message->unitType, 1);
-    if (NetPeer* peer = FindPeerOfSlot(player)) {
-        if (sender.remote) AddUnitTypeCount(peer->unitsToPlace, message->unitType, 1);
-        if (!held) AddUnitTypeCount(peer->reserveCredits, message->unitType, 1);
-    }
-    ForgetInIntelligence(player, message->unitType, 1);
-    SendTakeReserveUnit(player, message->unitType, message->int0 != 0, false);
-}
-
 constexpr MessageKind ReserveKinds[] = {
-    {.id = ID_RESERVE_CHANGE,
-     .name = "ID_RESERVE_CHANGE",
-     .flags = AuthorityMessage,
-     .decode = DecodeReserveChange,
-     .apply = ApplyReserveChange,
-     .onHost = HandleReserveChangeRequest},
-    {.id = ID_TAKE_RESERVE_UNIT,
-     .name = "ID_TAKE_RESERVE_UNIT",
-     .flags = BlockingMessage,
-     .decode = DecodeTakeReserveUnit,
-     .apply = ApplyTakeReserveUnit,
-     .onHost = HandleTakeReserveUnitRequest,
-     .speaker = PlayerBehind<32>},
+    MessageRow<ReserveChange>("ID_RESERVE_CHANGE", AuthorityMessage),
+    MessageRow<ReserveTaken>("ID_TAKE_RESERVE_UNIT", BlockingMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily ReserveMessages = ReserveKinds;
 
-void SendReserveChange(int player, UnitType* unitType, MissileType* missileType, int count, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_RESERVE_CHANGE);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteUInt32(static_cast<uint32_t>(unitType ? unitType->Id : missileType->Id));
-    stream.WriteUInt32(static_cast<uint32_t>(count));
-    DeliverMessage(stream, request);
+void ReserveChange::Apply() {
+    if (unit)
+        unit->Withdrawn = true;
+    else if (unitType && count > 0)
+        AddUnits(player, *unitType, count);
+    else if (unitType)
+        TakeUnits(player, *unitType, -count);
+    else if (count > 0)
+        AddMissiles(player, *missileType, count);
+    else
+        TakeMissiles(player, *missileType, -count);
+}
+
+void ReserveChange::Answer(const MessageSender&) {
+    if (unit) return;
+    Apply();
+    Tell(*this);
+}
+
+void ReserveTaken::Apply() {
+    if (taken && unitType && NoteTakenUnit(player, *unitType)) return;
+    if (unitType)
+        TakeUnits(player, *unitType, 1);
+    else
+        TakeMissiles(player, *missileType, 1);
+}
+
+void ReserveTaken::Answer(const MessageSender& sender) {
+    if (!unitType) return;
+    const bool held = RemoveUnitTypeCount(StateOf(player).AvailableUnits, unitType, 1);
+    if (NetPeer* peer = FindPeerOfSlot(player)) {
+        if (sender.remote) AddUnitTypeCount(peer->unitsToPlace, unitType, 1);
+        if (!held) AddUnitTypeCount(peer->reserveCredits, unitType, 1);
+    }
+    ForgetInIntelligence(player, unitType, 1);
+    Tell(*this);
 }
 
 void ChangeMissileReserve(int player, MissileType& type, int count) {
-    WorldState& world = *GetCurrentWorld();
-    if (world.isHead) AddMissilesToList(world.players[player].AvailableMissiles, &type, count);
-    SendReserveChange(player, nullptr, &type, count, !world.isHead);
+    if (!IsRequest()) AddMissilesToList(StateOf(player).AvailableMissiles, &type, count);
+    TellOrAsk(ReserveChange{.player = player, .missileType = &type, .count = count});
 }
 
 void ChangeUnitReserve(int player, UnitType& type, int count) {
-    SendReserveChange(player, &type, nullptr, count, !GetCurrentWorld()->isHead);
-}
-
-void SendUnitWithdrawn(int owner, Unit& unit) {
-    BitStream stream;
-    StartMessage(stream, ID_RESERVE_CHANGE);
-    stream.WriteByte(static_cast<uint8_t>(owner));
-    stream.WriteUInt32(unit.UID);
-    BroadcastMessage(stream);
+    TellOrAsk(ReserveChange{.player = player, .unitType = &type, .count = count});
 }
 
 uint32_t RequestTakeReserveUnit(int player, UnitType& type) {
-    const bool request = !GetCurrentWorld()->isHead;
     const uint32_t spies = ForgetInIntelligence(player, &type, 1);
-    if (request) AwaitTakenUnit(player, type, spies);
-    SendTakeReserveUnit(player, &type, request, request);
+    if (IsRequest()) AwaitTakenUnit(player, type, spies);
+    TellOrAsk(ReserveTaken{.unitType = &type, .player = player, .taken = IsRequest()});
     return spies;
-}
-
-void SendTakeReserveUnit(int player, UnitType* type, bool taken, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_TAKE_RESERVE_UNIT);
-    stream.WriteUInt32(static_cast<uint32_t>(type->Id));
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteBit(taken);
-    DeliverMessage(stream, request);
 }

@@ -1,9 +1,9 @@
+#include "net/messages/sight.h"
+
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
 #include "net/messages/kinds.h"
-#include "net/messages/unit_states.h"
 #include "players/strike_reactions.h"
 #include "rules/missiles/ai_categories.h"
 #include "rules/missiles/values.h"

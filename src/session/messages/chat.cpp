@@ -6,12 +6,9 @@
 #include "core/clock.h"
 #include "core/files/settings.h"
 #include "core/log.h"
-#include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "net/common_pace.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
 #include "script/script_steps.h"
@@ -32,33 +29,12 @@ namespace {
 constexpr int64_t PingPeriod = 90, SilenceBeforeLag = 180;  // real ticks
 
 void SendPing() {
-    uint16_t humans = 0;
-    for (int i = 0; i < PlayerCount; i++) humans |= IsActiveHuman(i) << i;
-    BitStream stream;
-    stream.WriteByte(ID_PING);
-    stream.WriteUInt16(humans);
-    for (int i = 0; i < PlayerCount; i++)
-        if (IsActiveHuman(i)) stream.WriteUInt32(static_cast<uint32_t>(GetPauseBudget(i)));
-    BroadcastMessage(stream);
-}
-
-void AnswerPing(BitStream& stream, const MessageSender&) {
-    uint16_t humans = 0;
-    int32_t budget = 0;
-    SkipMessageId(stream);
-    stream.ReadUInt16(humans);
-    for (int i = 0; i < PlayerCount; i++)
-        if (humans >> i & 1 && stream.ReadInt32(budget)) SetPauseBudget(i, budget);
-    BitStream answer;
-    answer.WriteByte(ID_PONG);
-    SendToHost(answer);
-}
-
-// Having come is all that it says, unless the tick follows that its sender's world has reached.
-void HandlePong(BitStream& stream, const MessageSender& sender) {
-    int64_t tick = 0;
-    SkipMessageId(stream);
-    if (stream.BitsLeft() >= 64 && stream.ReadInt64(tick)) NoteReachedTick(sender.steamId, tick);
+    Ping ping;
+    for (int i = 0; i < PlayerCount; i++) {
+        ping.humans |= IsActiveHuman(i) << i;
+        ping.budgets[i] = GetPauseBudget(i);
+    }
+    Tell(ping);
 }
 
 // Who asks for what nobody may have, again and again.
@@ -82,32 +58,6 @@ bool WatchPeer(NetPeer& peer) {
 }
 
 // ---- Chat ----
-
-struct ChatLine {
-    uint64_t senderId = 0;
-    std::string text;
-    int32_t channel = ChatToAll;
-    uint8_t target = 0;
-
-    void Exchange(BitExchange form) {
-        form.As<int64_t>(senderId);
-        form(text);
-        form(channel);
-        form(target);
-    }
-    BitStream Encode() {
-        BitStream stream;
-        stream.WriteByte(ID_CHAT);
-        Exchange(BitExchange::Writer(stream));
-        return stream;
-    }
-    bool Decode(BitStream& stream) {
-        SkipMessageId(stream);
-        Exchange(BitExchange::Reader(stream));
-        text = TakeLine(text, LongestChatText);
-        return !stream.Exhausted() && channel >= ChatToAll && channel <= PrivateChat;
-    }
-};
 
 void LogChatLine(const ChatLine& line) {
     const NetPeer* sender = FindConnectedPeer(line.senderId);
@@ -137,67 +87,46 @@ void RelayChatLine(ChatLine line) {
     const NetPeer* sender = FindConnectedPeer(line.senderId);
     if (!sender) return;
     RemoveUrls(line.text);
-    BitStream stream = line.Encode();
+    BitStream stream = Encode(line);
     for (const NetPeer& peer : Session.connectedPeers) {
         if (!MayRead(peer, *sender, line)) continue;
         peer.steamId == Session.hostSteamId ? LogChatLine(line) : SendToPeer(peer.steamId, stream);
     }
 }
 
-void HandleChat(BitStream& stream, const MessageSender& sender) {
-    ChatLine line;
-    if (!line.Decode(stream)) return;
-    if (!Session.isHost) return LogChatLine(line);
-    line.senderId = sender.steamId;
-    RelayChatLine(std::move(line));
-}
-
-// ---- The end of the game ----
-
-void DecodeGameOver(GameMessage& message, BitStream& stream) {
-    if (stream.ReadInt32(message.int0))
-        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, TickOfKey(message.stamp) + 1);
-}
-
-void ApplyGameOver(GameMessage&) {
-    NetworkGameUnfinished = false;
-    EndGameAndSaveReplay();
-}
-
-// Only the last human player may end it for everybody.
-void HandleGameEndRequest(BitStream&, const MessageSender& sender) {
-    if (!headWorld || sender.slot == -1) return;
-    for (int i = 0; i < PlayerCount; i++)
-        if (i != sender.slot && IsActiveHuman(i)) return;
-    EndNetworkGame();
-}
-
-// ---- The map ----
-
-void ReceiveMapCellArea(BitStream& stream, const MessageSender&) {
-    int32_t sourceX = 0, sourceY = 0, targetX = 0, targetY = 0, layer = 0;
-    SkipMessageId(stream);
-    for (int32_t* field : {&sourceX, &sourceY, &targetX, &targetY, &layer}) stream.ReadInt32(*field);
-    if (!stream.Exhausted() && CurrentMap && referenceWorld && !IsGameLoading())
-        CurrentMap->AddModification(sourceX, sourceY, targetX, targetY, layer);
-}
-
 constexpr MessageKind ChatKinds[] = {
-    {.id = ID_PING, .name = "ID_PING", .flags = AuthorityMessage, .onClient = AnswerPing},
-    {.id = ID_PONG, .name = "ID_PONG", .flags = MemberMessage, .onHost = HandlePong},
-    {.id = ID_CHAT, .name = "ID_CHAT", .flags = MemberMessage, .onHost = HandleChat, .onClient = HandleChat},
-    {.id = ID_SAVE_REPLAY,
-     .name = "ID_SAVE_REPLAY",
-     .flags = BlockingMessage | MemberMessage,
-     .decode = DecodeGameOver,
-     .apply = ApplyGameOver,
-     .onHost = HandleGameEndRequest},
-    {.id = ID_MAP_CELL_AREA, .name = "ID_MAP_CELL_AREA", .flags = AuthorityMessage, .onClient = ReceiveMapCellArea},
+    MessageRow<Ping>("ID_PING", AuthorityMessage),
+    MessageRow<Pong>("ID_PONG", MemberMessage),
+    MessageRow<ChatLine>("ID_CHAT", MemberMessage),
+    MessageRow<GameEnds, GameEndWish>("ID_SAVE_REPLAY", BlockingMessage | MemberMessage),
+    MessageRow<MapCellArea>("ID_MAP_CELL_AREA", AuthorityMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily ChatMessages = ChatKinds;
+
+// ---- Keeping alive ----
+
+void Ping::Form(MessageForm& form) {
+    form(humans);
+    for (int i = 0; i < PlayerCount; i++)
+        if (humans >> i & 1) form(budgets[i]);
+}
+
+void Ping::Receive(const MessageSender&) {
+    for (int i = 0; i < PlayerCount; i++)
+        if (humans >> i & 1) SetPauseBudget(i, budgets[i]);
+    SendToHost(Encode(Pong{}));
+}
+
+void Pong::Form(MessageForm& form) {
+    if (form.Writing() ? tick >= 0 : form.Stream().BitsLeft() > 0) form(tick);
+}
+
+void Pong::Answer(const MessageSender& sender) {
+    if (tick >= 0) NoteReachedTick(sender.steamId, tick);
+}
 
 void SendKeepAlive() {
     if (!Session.isHost || !Session.keepAliveEnabled || GetRealTick() < Session.lastPingTick + PingPeriod) return;
@@ -209,43 +138,70 @@ void SendKeepAlive() {
     for (uint64_t steamId : gone) HandlePeerDeparture(steamId, false);
 }
 
+// ---- Chat ----
+
+void ChatLine::Form(MessageForm& form) {
+    form.Peer(senderId);
+    form.Line(text, LongestChatText);
+    form(channel, target);
+    form.Require(channel >= ChatToAll && channel <= PrivateChat);
+}
+
+void ChatLine::Receive(const MessageSender&) { LogChatLine(*this); }
+
+void ChatLine::Answer(const MessageSender& sender) {
+    senderId = sender.steamId;
+    RelayChatLine(std::move(*this));
+}
+
 void SendChat(int channel, int target, std::string_view text) {
     ChatLine line{GetOwnSteamId(), std::string(text), channel, static_cast<uint8_t>(target)};
     RemoveUrls(line.text);
-    Session.isHost ? RelayChatLine(std::move(line)) : SendToHost(line.Encode());
+    Session.isHost ? RelayChatLine(std::move(line)) : SendToHost(Encode(line));
 }
 
 void SendSystemChat(std::string_view text) {
     AddChatLogEntry(ChatToAll, -1, {}, text);
-    if (Session.layer) Session.layer->SendToAll(ChatLine{Session.hostSteamId, std::string(text)}.Encode());
+    if (Session.layer) Session.layer->SendToAll(Encode(ChatLine{Session.hostSteamId, std::string(text), ChatToAll}));
 }
 
-static BitStream EncodeGameOver(int value) {
-    BitStream stream;
-    StartMessage(stream, ID_SAVE_REPLAY);
-    stream.WriteUInt32(static_cast<uint32_t>(value));
-    return stream;
+// ---- The end of the game ----
+
+void GameEnds::Form(MessageForm& form) {
+    form(decided);
+    tick = TickOfKey(form.Stamp());
+}
+void GameEnds::Arrive() { Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, tick + 1); }
+void GameEnds::Apply() {
+    NetworkGameUnfinished = false;
+    EndGameAndSaveReplay();
 }
 
-void SendGameOver(int value) {
-    if (std::exchange(GetCurrentWorld()->gameOver, true)) return;
-    BitStream stream = EncodeGameOver(value);
-    BroadcastMessage(stream);
+// Only the last human player may end it for everybody.
+void GameEndWish::Answer(const MessageSender& sender) {
+    if (!headWorld || sender.slot == -1) return;
+    for (int i = 0; i < PlayerCount; i++)
+        if (i != sender.slot && IsActiveHuman(i)) return;
+    EndNetworkGame();
 }
 
-void RequestGameEnd() { SendToHost(EncodeGameOver(0)); }
+void SendGameOver(bool decided) {
+    if (!std::exchange(GetCurrentWorld()->gameOver, true)) Tell(GameEnds{decided});
+}
+
+void RequestGameEnd() { SendToHost(Encode(GameEndWish{})); }
 
 void EndNetworkGame() {
     if (!headWorld) return;
     RunFinalScripts();
     SendLastPlayersRating();
     HeadWorldScope scope;
-    SendGameOver(0);
+    SendGameOver(false);
 }
 
-void SendMapCellArea(int sourceX, int sourceY, int targetX, int targetY, int layer) {
-    BitStream stream;
-    stream.WriteByte(ID_MAP_CELL_AREA);
-    for (int field : {sourceX, sourceY, targetX, targetY, layer}) stream.WriteUInt32(static_cast<uint32_t>(field));
-    if (Session.layer) Session.layer->SendToAll(stream);
+// ---- The map ----
+
+void MapCellArea::Receive(const MessageSender&) {
+    if (CurrentMap && referenceWorld && !IsGameLoading())
+        CurrentMap->AddModification(sourceX, sourceY, targetX, targetY, layer);
 }

@@ -1,9 +1,10 @@
 #include "net/messages/events.h"
 
-#include "core/memory/bit_stream.h"
+#include <optional>
+#include <string>
+
+#include "core/threads/world_slot.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
@@ -22,8 +23,6 @@
 
 namespace {
 
-constexpr uint8_t PauseMark = 0x80;  // beside the player's number
-
 // Somebody leads the side, is in the game already, and has time left for pauses.
 bool MayPause(int player) {
     if (!IsNetworkGame()) return player == LocalPlayer;
@@ -32,102 +31,19 @@ bool MayPause(int player) {
     return peer != Session.connectedPeers.end() && peer->started;
 }
 
-// Every process is stopped at the tick of an event that pauses the game. False when there is nothing to send.
-bool StartEvent(BitStream& stream, GameMessageId id, int player, int number, bool mayPause = true) {
+// Every process is stopped at the tick of an event that pauses the game. None when there is nothing to tell.
+std::optional<EventNotice> StartNotice(int player, int number, bool mayPause = true) {
     const EventCode* code = FindEventCode(number);
-    if (player < 0 || player >= PlayerCount || !code) return false;
-    const WorldState& world = *GetCurrentWorld();
-    const bool pauses = mayPause && world.isHead && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
+    if (player < 0 || player >= PlayerCount || !code) return std::nullopt;
+    const bool pauses = mayPause && InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
-    StartMessage(stream, id);
-    stream.WriteByte(static_cast<uint8_t>(player | (pauses ? PauseMark : 0)));
-    stream.WriteUInt32(static_cast<uint32_t>(number));
-    return true;
+    return EventNotice{player, pauses, number};
 }
 
-void WritePlace(BitStream& stream, float x, float y) {
-    stream.WriteFloat(x);
-    stream.WriteFloat(y);
+void ApplyNotice(const EventNotice& notice, const GlobePoint& place, const EventParams& params) {
+    const bool paused = notice.player == LocalPlayer && PostEvent(notice.code, place, params);
+    if (notice.pauses && !paused) SetPlayerPause(true, notice.player, true);
 }
-
-// ---- Decoded: int1 the player, flag the mark, int0 the code, int2 the value, point2 the place ----
-
-uint32_t ReadWord(BitStream& stream) {
-    uint32_t word = 0;
-    stream.ReadUInt32(word);
-    return word;
-}
-
-GlobePoint ReadPlace(BitStream& stream) {
-    float x = 0, y = 0;
-    stream.ReadFloat(x);
-    stream.ReadFloat(y);
-    return std::isfinite(x) && std::isfinite(y) ? GlobePoint(x, y) : GlobePoint();
-}
-
-Unit* FindUnit(uint32_t uid) { return uid ? FindUnitByUID(uid) : nullptr; }
-
-void DecodeHead(GameMessage& message, BitStream& stream) {
-    uint8_t player = 0;
-    stream.ReadByte(player);
-    message.flag = player & PauseMark;
-    message.int1 = player & ~PauseMark;
-    message.valid = message.int1 < PlayerCount;
-    stream.ReadInt32(message.int0);
-}
-
-void DecodeOfUnits(GameMessage& message, BitStream& stream) {
-    DecodeHead(message, stream);
-    message.unit2 = FindUnit(ReadWord(stream));
-    if (uint32_t second = ReadWord(stream)) {
-        if (Unit* unit = FindUnit(second)) message.unitRefs.push_back({unit});
-        message.point = ReadPlace(stream);
-    }
-    stream.ReadInt32(message.int2);
-    message.point2 = ReadPlace(stream);
-}
-
-void DecodeOfType(GameMessage& message, BitStream& stream) {
-    DecodeHead(message, stream);
-    if (uint32_t id = ReadWord(stream)) message.unitType = FindUnitTypeById(static_cast<int32_t>(id));
-    stream.ReadInt32(message.int2);
-    message.point2 = ReadPlace(stream);
-}
-
-void DecodeOfCity(GameMessage& message, BitStream& stream) {
-    DecodeHead(message, stream);
-    message.target = FindCityByUID(ReadWord(stream));
-    stream.ReadInt32(message.int2);
-    if (message.target) return;
-    message.unitType = CityUnitType;
-    message.int2 = 0;
-}
-
-void DecodeOfTechnology(GameMessage& message, BitStream& stream) {
-    DecodeHead(message, stream);
-    stream.ReadString(message.text);
-    if (Technology* technology = FindTechnologyByName(message.text, false))
-        message.technologies.push_back({technology});
-    stream.ReadInt32(message.int2);
-}
-
-bool PostToMonitor(const GameMessage& message) {
-    const EventParams params{.unit = message.unit2,
-                             .unit2 = message.unitRefs.empty() ? nullptr : message.unitRefs[0].unit,
-                             .unitType = message.unitType,
-                             .city = static_cast<City*>(message.target),
-                             .technology = message.technologies.empty() ? nullptr : message.technologies[0].technology,
-                             .value = message.int2};
-    if (params.technology) Happened.technologyBecameAvailable(*params.technology);
-    return PostEvent(message.int0, message.point2, params);
-}
-
-void ApplyEvent(GameMessage& message) {
-    const bool paused = message.int1 == LocalPlayer && PostToMonitor(message);
-    if (message.flag && !paused) SetPlayerPause(true, message.int1, true);
-}
-
-// ---- A client's choices, which the host's simulation goes by ----
 
 void SetFilter(int player, int number, bool pause, bool ignore) {
     EventCode* code = FindEventCode(number);
@@ -136,90 +52,106 @@ void SetFilter(int player, int number, bool pause, bool ignore) {
     code->ignore[player] = ignore;
 }
 
-int ChoosingPlayer(BitStream& stream) {
-    stream.SetReadPosition(8);
-    return static_cast<int>(std::min<uint32_t>(ReadWord(stream), MaxPlayers));
-}
-
-void TakeFilter(BitStream& stream, const MessageSender&) {
-    const int player = ChoosingPlayer(stream), code = static_cast<int>(ReadWord(stream));
-    const bool pause = stream.ReadBit(), ignore = stream.ReadBit();
-    if (!stream.Exhausted()) SetFilter(player, code, pause, ignore);
-}
-
-void TakeAutopause(BitStream& stream, const MessageSender&) {
-    const int player = ChoosingPlayer(stream);
-    const bool off = stream.ReadBit();
-    if (!stream.Exhausted() && player < MaxPlayers) AutoPauseOff[player] = off;
-}
-
-constexpr MessageKind Notification(GameMessageId id, const char* name, void (*decode)(GameMessage&, BitStream&)) {
-    return {.id = id, .name = name, .flags = AuthorityMessage, .decode = decode, .apply = ApplyEvent};
-}
-
 constexpr MessageKind EventKinds[] = {
-    Notification(ID_EVENT_NOTIFY, "ID_EVENT_NOTIFY", DecodeOfUnits),
-    Notification(ID_EVENT_NOTIFY_TYPE, "ID_EVENT_NOTIFY_TYPE", DecodeOfType),
-    Notification(ID_EVENT_NOTIFY_CITY, "ID_EVENT_NOTIFY_CITY", DecodeOfCity),
-    Notification(ID_EVENT_NOTIFY_TECH, "ID_EVENT_NOTIFY_TECH", DecodeOfTechnology),
-    {.id = ID_EVENT_FILTER, .name = "ID_EVENT_FILTER", .onHost = TakeFilter, .speaker = ChoosingPlayer},
-    {.id = ID_EVENT_AUTOPAUSE, .name = "ID_EVENT_AUTOPAUSE", .onHost = TakeAutopause, .speaker = ChoosingPlayer},
+    MessageRow<UnitNotice>("ID_EVENT_NOTIFY", AuthorityMessage),
+    MessageRow<TypeNotice>("ID_EVENT_NOTIFY_TYPE", AuthorityMessage),
+    MessageRow<CityNotice>("ID_EVENT_NOTIFY_CITY", AuthorityMessage),
+    MessageRow<TechnologyNotice>("ID_EVENT_NOTIFY_TECH", AuthorityMessage),
+    MessageRow<EventFilter>("ID_EVENT_FILTER"),
+    MessageRow<EventPauses>("ID_EVENT_AUTOPAUSE"),
 };
 
 }  // namespace
 
 constexpr MessageFamily EventMessages = EventKinds;
 
-void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value) {
-    BitStream stream;
-    if (!StartEvent(stream, ID_EVENT_NOTIFY, player, code)) return;
-    stream.WriteUInt32(GetUnitUIDOrZero(unit));
-    stream.WriteUInt32(GetUnitUIDOrZero(unit2));
-    if (GetUnitUIDOrZero(unit2)) {
-        const GlobePoint& seen = GetSeenPosition(*unit2, player);
-        WritePlace(stream, seen.mapX, seen.mapY);
-    }
-    stream.WriteUInt32(static_cast<uint32_t>(value));
-    WritePlace(stream, x, y);
-    BroadcastMessage(stream);
+// ---- Entries of the log ----
+
+void EventNotice::Head(MessageForm& form) {
+    constexpr uint8_t PauseMark = 0x80;  // beside the player's number
+    uint8_t head = static_cast<uint8_t>(player | (pauses ? PauseMark : 0));
+    form(head, code);
+    player = head & ~PauseMark;
+    pauses = head & PauseMark;
+    form.Require(player < PlayerCount);
 }
 
-void SendEventNotifyType(int player, int code, UnitType* unitType, MissileType* missileType, bool noAutoPause,
-                         int value) {
-    BitStream stream;
-    if (!StartEvent(stream, ID_EVENT_NOTIFY_TYPE, player, code, !noAutoPause)) return;
-    stream.WriteUInt32(static_cast<uint32_t>(unitType ? unitType->Id : missileType ? missileType->Id : 0));
-    stream.WriteUInt32(static_cast<uint32_t>(value));
-    WritePlace(stream, 0, 0);
-    BroadcastMessage(stream);
+void UnitNotice::Form(MessageForm& form) {
+    Head(form);
+    form.IfKnown(about);
+    if (form.IfKnown(other)) form.Place(otherSeenAt);
+    form(value);
+    form.Place(place);
+}
+void UnitNotice::Apply() { ApplyNotice(*this, place, {.unit = about, .unit2 = other, .value = value}); }
+
+void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value) {
+    const auto head = StartNotice(player, code);
+    if (!head) return;
+    UnitNotice notice{*head, unit, unit2};
+    if (unit2) notice.otherSeenAt = GetSeenPosition(*unit2, player);
+    notice.value = value;
+    notice.place.mapX = x;
+    notice.place.mapY = y;
+    Tell(notice);
+}
+
+void TypeNotice::Form(MessageForm& form) {
+    Head(form);
+    form.IfKnown(type);
+    form(value);
+    form.Place(place);
+}
+void TypeNotice::Apply() { ApplyNotice(*this, place, {.unitType = type, .value = value}); }
+
+void SendEventNotifyType(int player, int code, UnitType* type, int value, bool mayPause) {
+    if (const auto head = StartNotice(player, code, mayPause)) Tell(TypeNotice{*head, type, value});
+}
+
+void CityNotice::Form(MessageForm& form) {
+    Head(form);
+    uint32_t uid = city ? city->UID : 0;
+    form(uid, value);
+    if (!form.Writing()) city = FindCityByUID(uid);
+}
+void CityNotice::Apply() {
+    ApplyNotice(*this, {}, city ? EventParams{.city = city, .value = value} : EventParams{.unitType = CityUnitType});
 }
 
 void SendEventNotifyCity(int player, int code, City* city, int value) {
-    BitStream stream;
-    if (!StartEvent(stream, ID_EVENT_NOTIFY_CITY, player, code)) return;
-    stream.WriteUInt32(city ? city->UID : 0);
-    stream.WriteUInt32(static_cast<uint32_t>(value));
-    BroadcastMessage(stream);
+    if (const auto head = StartNotice(player, code)) Tell(CityNotice{*head, city, value});
+}
+
+void TechnologyNotice::Form(MessageForm& form) {
+    Head(form);
+    std::string name = technology ? technology->name : "";
+    form(name, value);
+    if (!form.Writing()) technology = FindTechnologyByName(name, false);
+}
+void TechnologyNotice::Apply() {
+    if (technology && player == LocalPlayer) Happened.technologyBecameAvailable(*technology);
+    ApplyNotice(*this, {}, {.technology = technology, .value = value});
 }
 
 void SendEventNotifyTech(int player, int code, Technology* technology, int value) {
-    BitStream stream;
-    if (!StartEvent(stream, ID_EVENT_NOTIFY_TECH, player, code)) return;
-    stream.WriteString(technology ? technology->name : "");
-    stream.WriteUInt32(static_cast<uint32_t>(value));
-    BroadcastMessage(stream);
+    if (const auto head = StartNotice(player, code)) Tell(TechnologyNotice{*head, technology, value});
 }
+
+// ---- A client's choices ----
+
+void EventFilter::Answer(const MessageSender&) { SetFilter(player, code, pauses, ignored); }
 
 void SendEventFilter(int player, int code, bool pause, bool ignore) {
     SetFilter(player, code, pause, ignore);
-    if (headWorld) return;
-    BitStream stream;
-    stream.WriteByte(ID_EVENT_FILTER);
-    stream.WriteUInt32(static_cast<uint32_t>(player));
-    stream.WriteUInt32(static_cast<uint32_t>(code));
-    stream.WriteBit(pause);
-    stream.WriteBit(ignore);
-    SendToHost(stream);
+    if (!headWorld) SendToHost(Encode(EventFilter{player, code, pause, ignore}));
+}
+
+void EventPauses::Answer(const MessageSender&) { AutoPauseOff[player] = off; }
+
+void SendEventAutopause(int player, bool off) {
+    if (LocalPlayer < 0) return;
+    AutoPauseOff[player] = off;
+    if (!headWorld) SendToHost(Encode(EventPauses{LocalPlayer, off}));
 }
 
 void TellPauseChoices() {
@@ -227,15 +159,4 @@ void TellPauseChoices() {
     for (const EventCode& code : EventCodes())
         SendEventFilter(LocalPlayer, code.code, code.pause[LocalPlayer], code.ignore[LocalPlayer]);
     SendEventAutopause(LocalPlayer, AutoPauseOff[LocalPlayer]);
-}
-
-void SendEventAutopause(int player, bool off) {
-    if (LocalPlayer < 0) return;
-    AutoPauseOff[player] = off;
-    if (headWorld) return;
-    BitStream stream;
-    stream.WriteByte(ID_EVENT_AUTOPAUSE);
-    stream.WriteUInt32(static_cast<uint32_t>(LocalPlayer));
-    stream.WriteBit(off);
-    SendToHost(stream);
 }

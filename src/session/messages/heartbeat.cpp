@@ -1,10 +1,8 @@
 #include "net/messages/heartbeat.h"
 
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
 #include "net/messages/events.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "state/map/map_struct.h"
@@ -20,23 +18,30 @@ void NoteHeartbeat(int64_t tick, int32_t checksum) {
     Session.EarliestHeartbeatChecksum = checksum;
 }
 
-void ReceiveHeartbeat(BitStream& stream, const MessageSender&) {
-    uint8_t id = 0;
-    int64_t tick = 0;
-    int32_t checksum = 0;
-    float multiplier = 1;
-    if (!stream.ReadByte(id) || !stream.ReadInt64(tick) || !stream.ReadInt32(checksum) || !stream.ReadFloat(multiplier))
-        return;
-    Session.SpeedMultiplier = multiplier;
+constexpr MessageKind HeartbeatKinds[] = {
+    MessageRow<Heartbeat>("ID_TICK_HEARTBEAT", AuthorityMessage),
+    MessageRow<Rollback>("ID_ROLLBACK", AuthorityMessage),
+    MessageRow<EndCountdown>("ID_START_END_COUNTDOWN", AuthorityMessage),
+};
+
+}  // namespace
+
+constexpr MessageFamily HeartbeatMessages = HeartbeatKinds;
+
+void Heartbeat::Receive(const MessageSender&) {
+    Session.SpeedMultiplier = speedMultiplier;
     if (tick <= Session.AllowedTick) return;
     Session.AllowedTick = tick;
     NoteHeartbeat(tick, checksum);
 }
 
-void ReceiveRollback(BitStream& stream, const MessageSender&) {
-    uint8_t id = 0;
-    int64_t key = 0;
-    if (!stream.ReadByte(id) || !stream.ReadInt64(key)) return;
+void SendTickHeartbeat(int64_t tick, float speedMultiplier, int32_t checksum) {
+    NoteHeartbeat(tick, checksum);
+    Tell(Heartbeat{tick, checksum, speedMultiplier});
+    if (headWorld) Session.AllowedTick = tick;
+}
+
+void Rollback::Receive(const MessageSender&) {
     // Who has heard more or less of the old host than the new one has can't go on from there.
     const bool fromNewHost = std::exchange(Session.newHostAwaited, false);
     if (fromNewHost && TickOfKey(key) != Session.AllowedTick) ResyncRequested = true;
@@ -47,48 +52,13 @@ void ReceiveRollback(BitStream& stream, const MessageSender&) {
     AskNewHost();
 }
 
-void DecodeNothing(GameMessage&, BitStream&) {}
-
-constexpr MessageKind HeartbeatKinds[] = {
-    {.id = ID_TICK_HEARTBEAT, .name = "ID_TICK_HEARTBEAT", .flags = AuthorityMessage, .onClient = ReceiveHeartbeat},
-    {.id = ID_ROLLBACK, .name = "ID_ROLLBACK", .flags = AuthorityMessage, .onClient = ReceiveRollback},
-    {.id = ID_START_END_COUNTDOWN,
-     .name = "ID_START_END_COUNTDOWN",
-     .flags = AuthorityMessage,
-     .decode = DecodeNothing,
-     .apply = [](GameMessage&) { StartEndCountdown(); }},
-};
-
-}  // namespace
-
-constexpr MessageFamily HeartbeatMessages = HeartbeatKinds;
-
-void SendTickHeartbeat(int64_t tick, float speedMultiplier, int32_t checksum) {
-    BitStream stream;
-    stream.WriteByte(ID_TICK_HEARTBEAT);
-    stream.WriteInt64(tick);
-    stream.WriteUInt32(static_cast<uint32_t>(checksum));
-    stream.WriteFloat(speedMultiplier);
-    NoteHeartbeat(tick, checksum);
-    BroadcastMessage(stream);
-    if (headWorld) Session.AllowedTick = tick;
-}
-
-void SendRollback(TickKey key) {
-    BitStream stream;
-    stream.WriteByte(ID_ROLLBACK);
-    stream.WriteInt64(key);
-    BroadcastMessage(stream);
-}
-
-void StartEndCountdown() {
+void EndCountdown::Apply() {
     WorldState& world = *GetCurrentWorld();
     world.EndGameCountdown = world.tick + CurrentMap->TimeToFinish;
 }
 
 void SendStartEndCountdown() {
-    StartEndCountdown();
-    BitStream stream;
-    StartMessage(stream, ID_START_END_COUNTDOWN);
-    BroadcastMessage(stream);
+    EndCountdown countdown;
+    countdown.Apply();
+    Tell(countdown);
 }

@@ -4,14 +4,10 @@
 #include <cmath>
 
 #include "core/log.h"
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
 #include "net/messages/heartbeat.h"
-#include "net/messages/kinds.h"
-#include "net/messages/peer_forms.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "seams/turns.h"
@@ -26,163 +22,97 @@ int64_t NextTick(const WorldState& world) { return world.tick + world.tickInProg
 // No reference world gets beyond the head world, whatever tick a client names.
 int64_t ReachableTick(int64_t named) { return std::min(named, NextTick(*headWorld)); }
 
-// A client learns a budget at once, not at the message's tick.
-void ReadBudget(const GameMessage& message, BitStream& stream) {
-    int32_t budget = 0;
-    if (stream.ReadInt32(budget) && message.valid && !headWorld) SetPauseBudget(message.int1, budget);
-}
-
-// ---- The pause itself ----
-
-void DecodePlayerPaused(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    message.int2 = stream.ReadBit();
-    ReadBudget(message, stream);
-}
-
-void ApplyPlayerPaused(GameMessage& message) {
-    SetPlayerPause(true, message.int1, message.int2 != 0);
-    Session.PausePending = false;
-}
-
-void DecodePlayerResumed(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    ReadBudget(message, stream);
-    message.int2 = stream.ReadBit();
-}
-
-void ApplyPlayerResumed(GameMessage& message) { SetPlayerPause(false, message.int1, message.int2 != 0); }
-
-void HandlePlayerResumed(BitStream& stream, const MessageSender& sender) {
-    if (auto message = TakeRequest(stream, sender)) SendPlayerResumed(message->int1, message->int2 != 0, false);
-}
-
-void DecodePlayerGameSpeed(GameMessage& message, BitStream& stream) {
-    message.int1 = ReadMessagePlayer(message, stream);
-    uint8_t speed = 0;
-    stream.ReadByte(speed);
-    message.int0 = std::min<int>(speed, SpeedDial::Steps);
-    ReadBudget(message, stream);
-}
-
-void ApplyPlayerGameSpeed(GameMessage& message) { SetPlayerSpeed(message.int1, message.int0); }
-
-void HandlePlayerGameSpeed(BitStream& stream, const MessageSender& sender) {
-    if (auto message = TakeRequest(stream, sender)) SendPlayerGameSpeed(message->int1, message->int0, false);
-}
-
-// ---- Agreeing on its tick ----
-
 int64_t PauseAskedAt = 0;  // UI tick
 
-// The game has stood still since he asked.
-void ChargeWait(int player) {
-    const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
-    SetPauseBudget(player,
-                   static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * GetPauseCostPerMs(0, 0), 0)));
+// A client learns a budget at once, not at the message's tick.
+void NoteBudget(int player, int32_t budget) {
+    if (!headWorld) SetPauseBudget(player, budget);
 }
 
-void HandlePauseRequest(BitStream& stream, const MessageSender& sender) {
-    uint8_t id = 0;
-    int64_t requested = 0;
-    uint32_t player = 0;
-    if (!stream.ReadByte(id) || !stream.ReadInt64(requested) || !stream.ReadUInt32(player) || player >= MaxPlayers)
-        return;
-    if (!headWorld || (sender.remote && GetPauseTimeLeft(static_cast<int>(player)) < 1)) return;
-    Session.PauseRequester = static_cast<int32_t>(player);
-    Session.PauseLimited = stream.BitsLeft() ? stream.ReadBit() : false;
-    int64_t tick = std::max(ReachableTick(requested), DelayPastBlockingMessages(NextTick(*referenceWorld)));
-    Session.AllowedTick = tick;
-    Session.PauseBarrierActive = true;
-    Session.pauseAwaited = true;
-    PauseAskedAt = UITick;
-    // Who has no world yet gets the pause with it.
-    for (NetPeer& peer : Session.connectedPeers)
-        peer.confirmedTick = peer.steamId == GetOwnSteamId() || !peer.started ? tick : -1;
-    BitStream reply;
-    reply.WriteByte(ID_PAUSE_REPLY);
-    reply.WriteInt64(tick);
-    BroadcastMessage(reply);
-    CompletePauseIfConfirmed();
-}
-
-void ConfirmPause(BitStream& stream, const MessageSender&) {
-    uint8_t id = 0;
-    int64_t tick = 0;
-    if (!referenceWorld || !stream.ReadByte(id) || !stream.ReadInt64(tick)) return;
-    tick = std::max(tick, NextTick(*referenceWorld));
-    Session.AllowedTick = tick;
-    Session.PausePending = true;
-    BitStream answer;
-    answer.WriteByte(ID_PAUSE_CONFIRM);
-    answer.WriteInt64(static_cast<int64_t>(GetOwnSteamId()));
-    answer.WriteInt64(tick);
-    SendToHost(answer);
-}
-
-// The sender counts, not whom the message names.
-void HandlePauseConfirm(BitStream& stream, const MessageSender& sender) {
-    uint8_t id = 0;
-    int64_t named = 0, tick = 0;
-    if (!headWorld || !stream.ReadByte(id) || !stream.ReadInt64(named) || !stream.ReadInt64(tick)) return;
-    if (NetPeer* peer = FindConnectedPeer(sender.steamId))
-        peer->confirmedTick = std::max<int64_t>(ReachableTick(tick), 0);
-    if (Session.pauseAwaited) CompletePauseIfConfirmed();
-}
-
-int PausingPlayer(BitStream& stream) {
-    uint32_t player = 0;
-    stream.SetReadPosition(72);
-    return stream.ReadUInt32(player) ? static_cast<int>(player) : -1;
+constexpr MessageKind PauseBeginsRow() {
+    MessageKind row = MessageRow<PauseBegins>("ID_PLAYER_PAUSED", AuthorityMessage);
+    row.speaker = FindSpeaker<PauseBegins>;  // whose request it answers
+    return row;
 }
 
 constexpr MessageKind PauseKinds[] = {
-    {.id = ID_PLAYER_PAUSED,
-     .name = "ID_PLAYER_PAUSED",
-     .flags = AuthorityMessage,
-     .decode = DecodePlayerPaused,
-     .apply = ApplyPlayerPaused,
-     .speaker = FirstPlayer},
-    {.id = ID_PLAYER_RESUMED,
-     .name = "ID_PLAYER_RESUMED",
-     .decode = DecodePlayerResumed,
-     .apply = ApplyPlayerResumed,
-     .onHost = HandlePlayerResumed,
-     .speaker = FirstPlayer},
-    {.id = ID_PLAYER_GAME_SPEED,
-     .name = "ID_PLAYER_GAME_SPEED",
-     .decode = DecodePlayerGameSpeed,
-     .apply = ApplyPlayerGameSpeed,
-     .onHost = HandlePlayerGameSpeed,
-     .speaker = FirstPlayer},
-    {.id = ID_PAUSE_REQUEST,
-     .name = "ID_PAUSE_REQUEST",
-     .onHost = HandlePauseRequest,
-     .onClient = IgnoreMessage,
-     .speaker = PausingPlayer},
-    {.id = ID_PAUSE_REPLY, .name = "ID_PAUSE_REPLY", .flags = AuthorityMessage, .onClient = ConfirmPause},
-    {.id = ID_PAUSE_CONFIRM,
-     .name = "ID_PAUSE_CONFIRM",
-     .flags = MemberMessage,
-     .onHost = HandlePauseConfirm,
-     .onClient = IgnoreMessage},
+    PauseBeginsRow(),
+    MessageRow<PauseEnds>("ID_PLAYER_RESUMED"),
+    MessageRow<GameSpeedWish>("ID_PLAYER_GAME_SPEED"),
+    MessageRow<PauseWish>("ID_PAUSE_REQUEST"),
+    MessageRow<PauseTick>("ID_PAUSE_REPLY", AuthorityMessage),
+    MessageRow<PauseConfirmed>("ID_PAUSE_CONFIRM", MemberMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily PauseMessages = PauseKinds;
 
+// ---- The pause itself, and the speed ----
+
+void PauseBegins::Arrive() { NoteBudget(player, budget); }
+void PauseBegins::Apply() {
+    SetPlayerPause(true, player, limited);
+    Session.PausePending = false;
+}
+
+void PauseEnds::Arrive() { NoteBudget(player, budget); }
+void PauseEnds::Apply() { SetPlayerPause(false, player, limited); }
+void PauseEnds::Answer(const MessageSender&) { SendPlayerResumed(player, limited, false); }
+
+void GameSpeedWish::Arrive() {
+    speed = std::min<uint8_t>(speed, SpeedDial::Steps);
+    NoteBudget(player, budget);
+}
+void GameSpeedWish::Apply() { SetPlayerSpeed(player, speed); }
+void GameSpeedWish::Answer(const MessageSender&) { SendPlayerGameSpeed(player, speed, false); }
+
+// ---- Agreeing on its tick ----
+
+// The game has stood still since he asked.
+static void ChargeWait(int player) {
+    const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
+    SetPauseBudget(player,
+                   static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * GetPauseCostPerMs(0, 0), 0)));
+}
+
+void PauseWish::Answer(const MessageSender& sender) {
+    if (!headWorld || (sender.remote && GetPauseTimeLeft(player) < 1)) return;
+    Session.PauseRequester = player;
+    Session.PauseLimited = limited;
+    const int64_t agreed = std::max(ReachableTick(tick), DelayPastBlockingMessages(NextTick(*referenceWorld)));
+    Session.AllowedTick = agreed;
+    Session.PauseBarrierActive = true;
+    Session.pauseAwaited = true;
+    PauseAskedAt = UITick;
+    // Who has no world yet gets the pause with it.
+    for (NetPeer& peer : Session.connectedPeers)
+        peer.confirmedTick = peer.steamId == GetOwnSteamId() || !peer.started ? agreed : -1;
+    Tell(PauseTick{agreed});
+    CompletePauseIfConfirmed();
+}
+
+void PauseTick::Receive(const MessageSender&) {
+    if (!referenceWorld) return;
+    tick = std::max(tick, NextTick(*referenceWorld));
+    Session.AllowedTick = tick;
+    Session.PausePending = true;
+    SendToHost(Encode(PauseConfirmed{GetOwnSteamId(), tick}));
+}
+
+void PauseConfirmed::Answer(const MessageSender& sender) {
+    if (!headWorld) return;
+    if (NetPeer* peer = FindConnectedPeer(sender.steamId))
+        peer->confirmedTick = std::max<int64_t>(ReachableTick(tick), 0);
+    if (Session.pauseAwaited) CompletePauseIfConfirmed();
+}
+
 void RequestPause(bool limited) {
     int threshold = static_cast<int>(std::round(GetFullPauseBudget() / 30 * 0.03));
     if (LocalPlayer < 0 || (limited && GetPauseTimeLeft(LocalPlayer) <= threshold)) return;
     const int64_t tick = NextTick(*referenceWorld);
     if (!headWorld) Session.AllowedTick = tick;  // a client stands still at once
-    BitStream stream;
-    stream.WriteByte(ID_PAUSE_REQUEST);
-    stream.WriteInt64(tick);
-    stream.WriteUInt32(static_cast<uint32_t>(LocalPlayer));
-    stream.WriteBit(limited);
-    DeliverMessage(stream, true);
+    Ask(PauseWish{tick, LocalPlayer, limited});
 }
 
 void RequestResume(bool limited) {
@@ -195,31 +125,16 @@ void RequestGameSpeed(int speed) {
 }
 
 void SendPlayerPaused(int player, int64_t tick, bool limited) {
-    BitStream stream;
-    stream.WriteByte(ID_PLAYER_PAUSED);
-    stream.WriteInt64(MakeTickKey(tick, false));
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteBit(limited);
-    stream.WriteUInt32(static_cast<uint32_t>(GetPauseBudget(player)));
+    BitStream stream = Encode(PauseBegins{player, limited, GetPauseBudget(player)}, MakeTickKey(tick, false));
     BroadcastMessage(stream);
 }
 
 void SendPlayerResumed(int player, bool limited, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_PLAYER_RESUMED);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteUInt32(static_cast<uint32_t>(GetPauseBudget(player)));
-    stream.WriteBit(limited);
-    DeliverMessage(stream, request);
+    Say(PauseEnds{player, GetPauseBudget(player), limited}, request);
 }
 
 void SendPlayerGameSpeed(int player, int speed, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_PLAYER_GAME_SPEED);
-    stream.WriteByte(static_cast<uint8_t>(player));
-    stream.WriteByte(static_cast<uint8_t>(speed));
-    stream.WriteUInt32(static_cast<uint32_t>(GetPauseBudget(player)));
-    DeliverMessage(stream, request);
+    Say(GameSpeedWish{player, static_cast<uint8_t>(speed), GetPauseBudget(player)}, request);
 }
 
 // What stays silent can't have gone beyond the head world, so it finds the pause before it.

@@ -55,12 +55,6 @@ std::optional<NetPeer> ReadJoinRequest(BitStream& stream, const MessageSender& s
     return peer;
 }
 
-void DeclineRequest(const MessageSender& sender) {
-    BitStream stream;
-    stream.WriteByte(ID_RECONNECT_REQUEST_DECLINED);
-    SendToPeer(sender.steamId, stream);
-}
-
 void SkipMessageId(BitStream& stream) { stream.SetReadPosition(8); }
 
 void IgnoreMessage(BitStream&, const MessageSender&) {}

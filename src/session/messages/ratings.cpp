@@ -5,7 +5,6 @@
 #include <cmath>
 #include <vector>
 
-#include "core/memory/bit_stream.h"
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/own_account.h"
@@ -109,70 +108,41 @@ void TakeRatingResult(NetPeer& peer, int rating, int games) {
 }
 
 void SendRatingResult(NetPeer& peer, int rating, int games) {
-    BitStream stream;
-    stream.WriteByte(ID_RATING_RESULT);
-    stream.WriteInt64(static_cast<int64_t>(peer.steamId));
-    stream.WriteUInt32(static_cast<uint32_t>(rating));
-    stream.WriteUInt32(static_cast<uint32_t>(games));
-    BroadcastMessage(stream);
+    Tell(RatingResult{peer.steamId, rating, games});
     TakeRatingResult(peer, rating, games);
 }
 
-void ReceiveRatingResult(BitStream& stream, const MessageSender&) {
-    int64_t steamId = 0;
-    int32_t rating = 0, games = 0;
-    SkipMessageId(stream);
-    if (!stream.ReadInt64(steamId) || !stream.ReadInt32(rating) || !stream.ReadInt32(games)) return;
-    if (NetPeer* peer = FindPeerBySteamId(static_cast<uint64_t>(steamId)))
-        TakeRatingResult(*peer, std::clamp(rating, -1, HighestRating), std::min(games, HighestRating));
-}
-
-void SendRatingFlags() {
-    BitStream stream;
-    stream.WriteByte(ID_RATING_FLAGS);
-    stream.WriteBit(Session.RatedGame);
-    stream.WriteBit(Session.RatingResultsSent);
-    BroadcastMessage(stream);
-}
-
-void ReceiveRatingFlags(BitStream& stream, const MessageSender&) {
-    SkipMessageId(stream);
-    stream.ReadBit(Session.RatedGame);
-    stream.ReadBit(Session.RatingResultsSent);
-}
-
-void SendShownRating(uint64_t steamId, int rating) {
-    BitStream stream;
-    stream.WriteByte(ID_PLAYER_RATING);
-    stream.WriteInt64(static_cast<int64_t>(steamId));
-    stream.WriteUInt32(static_cast<uint32_t>(rating));
-    Session.isHost ? BroadcastMessage(stream) : SendToHost(stream);
-}
-
-// On the host it counts for its sender, whomever it names.
-void ReceiveShownRating(BitStream& stream, const MessageSender& sender) {
-    int64_t named = 0;
-    int32_t rating = 0;
-    SkipMessageId(stream);
-    if (!stream.ReadInt64(named) || !stream.ReadInt32(rating)) return;
-    uint64_t steamId = Session.isHost ? sender.steamId : static_cast<uint64_t>(named);
-    if (NetPeer* peer = FindPeerBySteamId(steamId)) peer->shownRating = std::clamp(rating, -1, HighestRating);
-    if (Session.isHost) SendShownRating(steamId, rating);
-}
+void SendRatingFlags() { Tell(RatingFlags{Session.RatedGame, Session.RatingResultsSent}); }
 
 constexpr MessageKind RatingKinds[] = {
-    {.id = ID_RATING_RESULT, .name = "ID_RATING_RESULT", .flags = AuthorityMessage, .onClient = ReceiveRatingResult},
-    {.id = ID_RATING_FLAGS, .name = "ID_RATING_FLAGS", .flags = AuthorityMessage, .onClient = ReceiveRatingFlags},
-    {.id = ID_PLAYER_RATING,
-     .name = "ID_PLAYER_RATING",
-     .flags = MemberMessage,
-     .onHost = ReceiveShownRating,
-     .onClient = ReceiveShownRating},
+    MessageRow<RatingResult>("ID_RATING_RESULT", AuthorityMessage),
+    MessageRow<RatingFlags>("ID_RATING_FLAGS", AuthorityMessage),
+    MessageRow<ShownRating>("ID_PLAYER_RATING", MemberMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily RatingMessages = RatingKinds;
+
+void RatingResult::Receive(const MessageSender&) {
+    if (NetPeer* peer = FindPeerBySteamId(steamId))
+        TakeRatingResult(*peer, std::clamp(rating, -1, HighestRating), std::min(games, HighestRating));
+}
+
+void RatingFlags::Receive(const MessageSender&) {
+    Session.RatedGame = rated;
+    Session.RatingResultsSent = final;
+}
+
+void ShownRating::Receive(const MessageSender&) {
+    if (NetPeer* peer = FindPeerBySteamId(steamId)) peer->shownRating = std::clamp(rating, -1, HighestRating);
+}
+
+void ShownRating::Answer(const MessageSender& sender) {
+    steamId = sender.steamId;
+    Receive(sender);
+    Tell(*this);
+}
 
 int ComputeRating(int slot, bool provisional) {
     const NetPeer* own = nullptr;
@@ -217,7 +187,9 @@ void SendLastPlayersRating() {
 }
 
 void AnnounceOwnRating(int rating) {
-    if (IsNetworkGame()) SendShownRating(GetOwnSteamId(), rating);
+    if (!IsNetworkGame()) return;
+    const ShownRating own{GetOwnSteamId(), rating};
+    Session.isHost ? Tell(own) : SendToHost(Encode(own));
 }
 
 void PublishOwnRating() {

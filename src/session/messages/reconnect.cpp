@@ -4,11 +4,8 @@
 #include <cmath>
 
 #include "core/log.h"
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -26,84 +23,47 @@ bool CanMove(const Unit& unit) {
            GetProjectedValue(*unit.Type, DisassembleTimeProperty, unit.Owner) > 0;
 }
 
-// Which parts of a unit's record follow.
-struct RecordParts {
-    bool targetHeading = false, noRoute = false, tilt = false, satellite = false;
-};
-
-void WriteRecord(Unit& unit, BitStream& stream) {
-    RecordParts parts{.targetHeading = !IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal),
-                      .noRoute = !unit.Route || unit.Route->steps.empty(),
-                      .tilt = unit.Tilt != 0,
-                      .satellite = IsSatellite(unit)};
-    stream.WriteUInt32(unit.UID);
-    stream.WriteVec3(unit.HeadingNormal);
-    for (bool part : {parts.targetHeading, parts.noRoute, parts.tilt, parts.satellite}) stream.WriteBit(part);
-    if (parts.targetHeading) stream.WriteVec3(unit.TargetHeadingNormal);
-    if (parts.tilt) stream.WriteFloat(unit.Tilt);
-    if (parts.satellite) {
-        stream.WriteFloat(unit.SatelliteTraverseProgress);
-        stream.WriteVec3(unit.SatelliteTraverseVector);
-    }
-    if (parts.noRoute) {
-        // Every copy of the unit gets a route that begins here.
-        if (!unit.Route) unit.Route = std::make_unique<Route>();
-        unit.Route->ResetToPoint(unit.Position);
-        stream.WriteVec3(unit.Position.vector);
-        stream.WriteBit(unit.Position.height != 0);
-        if (unit.Position.height != 0) stream.WriteFloat(unit.Position.height);
-    } else {
-        unit.Route->WriteBits(stream);
-    }
-    bool usedRange = unit.Type->Range > 0 && unit.RangeLeft != GetRangeForUnit(*unit.Type, unit);
-    stream.WriteBit(usedRange);
-    if (usedRange) stream.WriteFloat(unit.RangeLeft);
+UnitStateRecord StateOfUnit(Unit& unit) {
+    // Every copy of the unit gets a route that begins where it stands.
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
+    if (unit.Route->steps.empty()) unit.Route->ResetToPoint(unit.Position);
+    UnitStateRecord state;
+    state.UID = unit.UID;
+    state.heading = unit.HeadingNormal;
+    state.targetHeading = unit.TargetHeadingNormal;
+    state.tilt = unit.Tilt;
+    state.isSatellite = IsSatellite(unit);
+    state.satelliteProgress = unit.SatelliteTraverseProgress;
+    state.satelliteVector = unit.SatelliteTraverseVector;
+    state.usedRange = unit.Type->Range > 0 && unit.RangeLeft != GetRangeForUnit(*unit.Type, unit);
+    state.rangeLeft = unit.RangeLeft;
+    return state;
 }
 
-UnitStateRecord ReadRecord(uint32_t uid, BitStream& stream) {
-    UnitStateRecord record;
-    RecordParts parts;
-    record.UID = uid;
-    stream.ReadVec3(record.heading);
-    for (bool* part : {&parts.targetHeading, &parts.noRoute, &parts.tilt, &parts.satellite}) *part = stream.ReadBit();
-    record.targetHeading = record.heading;
-    if (parts.targetHeading) stream.ReadVec3(record.targetHeading);
-    if (parts.tilt) stream.ReadFloat(record.tilt);
-    if (parts.satellite) {
-        stream.ReadFloat(record.satelliteProgress);
-        stream.ReadVec3(record.satelliteVector);
-    }
-    if (parts.noRoute) {
-        Vec3 position{1, 0, 0};
-        stream.ReadVec3(position);
-        GlobePoint point(position);
-        if (stream.ReadBit()) stream.ReadFloat(point.height);
-        record.route.ResetToPoint(point);
-    } else {
-        record.route.ReadBits(stream);
-    }
-    if (stream.ReadBit()) stream.ReadFloat(record.rangeLeft);
-    return record;
+void ExchangeRoute(MessageForm& form, Route& route, bool stands) {
+    if (!stands) return form.Writing() ? route.WriteBits(form.Stream()) : route.ReadBits(form.Stream());
+    GlobePoint place = route.start;
+    form.Direction(place);
+    bool isRaised = place.height != 0;
+    form(isRaised);
+    if (isRaised) form(place.height);
+    if (!form.Writing()) route.ResetToPoint(place);
 }
 
-constexpr uint32_t EndOfRecords = UINT32_MAX;
-
-void DecodeFullSync(GameMessage& message, BitStream& stream) {
-    uint32_t uid = 0;
-    while (stream.ReadUInt32(uid) && uid != EndOfRecords) message.unitSyncRecords.push_back(ReadRecord(uid, stream));
-}
-
-void ApplyFullSync(GameMessage& message) {
-    WorldState& world = *GetCurrentWorld();
-    world.tick = TickOfKey(message.stamp) - world.tickInProgress;
-    ApplyUnitStateRecords(world, message.unitSyncRecords);
-    Session.DesyncCount = 0;
-    Session.FullSyncRequested = false;
-}
-
-void QueueFullSync(BitStream& stream, const MessageSender&) {
-    QueueGameMessage(stream);
-    Session.DesyncCount = 0;
+// The route of the unit itself, or of the record that is read.
+void Exchange(MessageForm& form, UnitStateRecord& state, Route& route) {
+    bool turns = !IsSameDirection(state.heading, state.targetHeading), stands = route.steps.empty();
+    bool tilts = state.tilt != 0;
+    form(state.heading, turns, stands, tilts, state.isSatellite);
+    if (turns)
+        form(state.targetHeading);
+    else
+        state.targetHeading = state.heading;
+    if (tilts) form(state.tilt);
+    if (state.isSatellite) form(state.satelliteProgress, state.satelliteVector);
+    ExchangeRoute(form, route, stands);
+    form(state.usedRange);
+    if (state.usedRange) form(state.rangeLeft);
 }
 
 void AddFullSyncRequest(uint64_t steamId) {
@@ -111,28 +71,50 @@ void AddFullSyncRequest(uint64_t steamId) {
     if (std::ranges::find(waiting, steamId) == waiting.end()) waiting.push_back(steamId);
 }
 
-// Whoever asks gets the answer, whatever id the message names.
-void HandleFullSyncRequest(BitStream&, const MessageSender& sender) {
-    LogWarning("Resynchronisation of %s\n", GetPeerName(sender.steamId).c_str());
-    AddFullSyncRequest(sender.steamId);
-}
-
 constexpr MessageKind ReconnectKinds[] = {
-    {.id = ID_FULL_SYNC_REQUEST,
-     .name = "ID_FULL_SYNC_REQUEST",
-     .flags = MemberMessage,
-     .onHost = HandleFullSyncRequest},
-    {.id = ID_FULL_SYNC,
-     .name = "ID_FULL_SYNC",
-     .flags = AuthorityMessage,
-     .decode = DecodeFullSync,
-     .apply = ApplyFullSync,
-     .onClient = QueueFullSync},
+    MessageRow<UnitSyncWish>("ID_FULL_SYNC_REQUEST", MemberMessage),
+    MessageRow<UnitSync>("ID_FULL_SYNC", AuthorityMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily ReconnectMessages = ReconnectKinds;
+
+void UnitSync::Form(MessageForm& form) {
+    uint32_t uid = 0;
+    constexpr uint32_t End = UINT32_MAX;
+    if (form.Writing()) {
+        for (const UnitNode& node : GetCurrentWorld()->units) {
+            if (!CanMove(*node.unit)) continue;
+            UnitStateRecord state = StateOfUnit(*node.unit);
+            form(state.UID);
+            Exchange(form, state, *node.unit->Route);
+        }
+        uid = End;
+        return form(uid);
+    }
+    tick = TickOfKey(form.Stamp());
+    for (form(uid); uid != End && form.Valid(); form(uid)) {
+        UnitStateRecord& state = units.emplace_back();
+        state.UID = uid;
+        Exchange(form, state, state.route);
+    }
+}
+
+void UnitSync::Arrive() { Session.DesyncCount = 0; }
+
+void UnitSync::Apply() {
+    WorldState& world = *GetCurrentWorld();
+    world.tick = tick - world.tickInProgress;
+    ApplyUnitStateRecords(world, units);
+    Session.DesyncCount = 0;
+    Session.FullSyncRequested = false;
+}
+
+void UnitSyncWish::Answer(const MessageSender& sender) {
+    LogWarning("Resynchronisation of %s\n", GetPeerName(sender.steamId).c_str());
+    AddFullSyncRequest(sender.steamId);
+}
 
 void RequestFullSync() {
     if (Session.FullSyncRequested) return;
@@ -140,21 +122,10 @@ void RequestFullSync() {
                static_cast<long long>(referenceWorld->tick));
     if (Session.isHost) return AddFullSyncRequest(Session.hostSteamId);
     Session.FullSyncRequested = true;
-    BitStream stream;
-    stream.WriteByte(ID_FULL_SYNC_REQUEST);
-    stream.WriteInt64(static_cast<int64_t>(GetOwnSteamId()));
-    SendToHost(stream);
-}
-
-void WriteUnitSync(BitStream& stream) {
-    StartMessage(stream, ID_FULL_SYNC);
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (CanMove(*node.unit)) WriteRecord(*node.unit, stream);
-    stream.WriteUInt32(EndOfRecords);
+    SendToHost(Encode(UnitSyncWish{GetOwnSteamId()}));
 }
 
 void SendUnitSyncToPeer(uint64_t steamId) {
-    BitStream stream;
-    WriteUnitSync(stream);
+    BitStream stream = Encode(UnitSync{});
     SendToPeer(steamId, stream);
 }

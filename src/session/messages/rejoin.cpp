@@ -10,7 +10,6 @@
 #include "net/game_info.h"
 #include "net/message_queue.h"
 #include "net/messages/departure.h"
-#include "net/messages/game_message.h"
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
@@ -99,12 +98,7 @@ void HandleRejoinRequest(BitStream& stream, const MessageSender& sender) {
     const NetPeer& peer = returning ? WelcomeBack(known, sender.steamId)
                                     : WelcomeSpectator(sender.steamId, request->name, request->idText);
 
-    BitStream accepted;
-    accepted.WriteByte(ID_RECONNECT_ACCEPTED);
-    accepted.WriteString(peer.idText);
-    accepted.WriteInt64(static_cast<int64_t>(peer.steamId));
-    if (!returning) accepted.WriteString(peer.name);
-    BroadcastMessage(accepted);
+    Tell(RejoinAccepts{peer.idText, peer.steamId, returning ? "" : peer.name});
     SendGameInfoWithSlot(peer.steamId, peer.slot);
 }
 
@@ -126,51 +120,6 @@ void SendSnapshot(uint64_t steamId) {
     peer->lastHeard = GetRealTick();
 }
 
-// The head world waits until the reference world has caught up with it and has been sent.
-void HandleWorldRequest(BitStream& stream, const MessageSender& sender) {
-    const NetPeer* peer = FindConnectedPeer(sender.steamId);
-    if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
-    if (!Snapshots.IsDue()) return AnswerLater(stream, sender);
-    if (headWorld->gameOver) return SendSnapshot(sender.steamId);
-    BitStream record;
-    StartMessage(record, ID_RECONNECT_FULL_SYNC);
-    record.WriteInt64(static_cast<int64_t>(sender.steamId));
-    SendToPeer(Session.hostSteamId, record);
-    HoldHeadWorld();
-}
-
-void DecodeWorldRequest(GameMessage& message, BitStream& stream) {
-    stream.ReadInt64(message.extra);
-    message.valid = Session.isHost && IsNetworkGame();  // means nothing in a replay
-}
-
-void ApplyWorldRequest(GameMessage& message) {
-    ApplyDueMessages();  // what was answered meanwhile has passed the newcomer by
-    SendSnapshot(static_cast<uint64_t>(message.extra));
-}
-
-// ---- The clients ----
-
-void ReceiveAccepted(BitStream& stream, const MessageSender&) {
-    std::string rejoinName, name;
-    int64_t named = 0;
-    SkipMessageId(stream);
-    if (!stream.ReadString(rejoinName) || !stream.ReadInt64(named)) return;
-    auto steamId = static_cast<uint64_t>(named);
-    auto known = FindReturningPeer(rejoinName, steamId);
-    if (known != Session.leftPeers.end())
-        WelcomeBack(known, steamId).started = true;
-    else if (!FindConnectedPeer(steamId) && stream.ReadString(name))
-        WelcomeSpectator(steamId, name, rejoinName).started = true;
-}
-
-void ReceiveDeclined(BitStream&, const MessageSender&) {
-    if (IsWorldBeingReceived())
-        Session.joinPhase = RejoinDeclined;
-    else if (Session.joinPhase == JoinedNormally && !Session.gameInfoReceived)
-        Session.joinPhase = JoinDeclined;
-}
-
 void ReceiveWorld(BitStream& stream, const MessageSender&) {
     if (Session.replayPlayer || Session.joinPhase != AwaitingWorld) return;
     ClearMessageQueue();
@@ -189,32 +138,75 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
     for (NetPeer& peer : Session.connectedPeers) peer.started = true;
 }
 
+constexpr MessageKind WorldRow() {
+    MessageKind row = MessageRow<NewcomerWaits, WorldWish>("ID_RECONNECT_FULL_SYNC", BlockingMessage | MemberMessage);
+    row.onClient = ReceiveWorld;
+    return row;
+}
+
 constexpr MessageKind RejoinKinds[] = {
     {.id = ID_RECONNECT_REQUEST, .name = "ID_RECONNECT_REQUEST", .flags = MemberMessage, .onHost = HandleRejoinRequest},
-    {.id = ID_RECONNECT_ACCEPTED,
-     .name = "ID_RECONNECT_ACCEPTED",
-     .flags = AuthorityMessage,
-     .onClient = ReceiveAccepted},
-    {.id = ID_RECONNECT_REQUEST_DECLINED,
-     .name = "ID_RECONNECT_REQUEST_DECLINED",
-     .flags = AuthorityMessage,
-     .onClient = ReceiveDeclined},
-    {.id = ID_RECONNECT_FULL_SYNC,
-     .name = "ID_RECONNECT_FULL_SYNC",
-     .flags = BlockingMessage | MemberMessage,
-     .decode = DecodeWorldRequest,
-     .apply = ApplyWorldRequest,
-     .onHost = HandleWorldRequest,
-     .onClient = ReceiveWorld},
+    MessageRow<RejoinAccepts>("ID_RECONNECT_ACCEPTED", AuthorityMessage),
+    MessageRow<RejoinDeclines>("ID_RECONNECT_REQUEST_DECLINED", AuthorityMessage),
+    WorldRow(),
 };
 
 }  // namespace
 
 constexpr MessageFamily RejoinMessages = RejoinKinds;
 
+// ---- Accepted or not ----
+
+void RejoinAccepts::Form(MessageForm& form) {
+    form(idText);
+    form.Peer(steamId);
+    if (form.Writing() ? !name.empty() : form.Stream().BitsLeft() > 0) form(name);
+}
+
+void RejoinAccepts::Receive(const MessageSender&) {
+    auto known = FindReturningPeer(idText, steamId);
+    if (known != Session.leftPeers.end())
+        WelcomeBack(known, steamId).started = true;
+    else if (!FindConnectedPeer(steamId) && !name.empty())
+        WelcomeSpectator(steamId, name, idText).started = true;
+}
+
+void DeclineRequest(const MessageSender& sender) {
+    BitStream stream = Encode(RejoinDeclines{});
+    SendToPeer(sender.steamId, stream);
+}
+
+void RejoinDeclines::Receive(const MessageSender&) {
+    if (IsWorldBeingReceived())
+        Session.joinPhase = RejoinDeclined;
+    else if (Session.joinPhase == JoinedNormally && !Session.gameInfoReceived)
+        Session.joinPhase = JoinDeclined;
+}
+
+// ---- The whole world ----
+
 void RequestWorldFromHost() {
     Session.joinPhase = AwaitingWorld;
-    BitStream stream;
-    stream.WriteByte(ID_RECONNECT_FULL_SYNC);
-    SendToHost(stream);
+    SendToHost(Encode(WorldWish{}));
+}
+
+// The head world waits until the reference world has caught up with it and has been sent.
+void WorldWish::Answer(const MessageSender& sender) {
+    const NetPeer* peer = FindConnectedPeer(sender.steamId);
+    if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
+    if (!Snapshots.IsDue()) return AnswerLater(Encode(*this), sender);
+    if (headWorld->gameOver) return SendSnapshot(sender.steamId);
+    BitStream record = Encode(NewcomerWaits{sender.steamId});
+    SendToPeer(Session.hostSteamId, record);
+    HoldHeadWorld();
+}
+
+void NewcomerWaits::Form(MessageForm& form) {
+    form.Peer(steamId);
+    if (!form.Writing()) form.Require(Session.isHost && IsNetworkGame());  // means nothing in a replay
+}
+
+void NewcomerWaits::Apply() {
+    ApplyDueMessages();  // what was answered meanwhile has passed the newcomer by
+    SendSnapshot(steamId);
 }

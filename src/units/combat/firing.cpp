@@ -57,7 +57,8 @@ class Shot {
             return IsStraightMoveConnected(m_unit, m_point, m_type) && Launch(distance, turn);
         if (InHeadWorld()) {
             AddBeam(m_type, m_unit, m_target, m_point);
-            SendBeamStart(m_type, m_unit, m_target, m_point, m_index, m_launchTime, m_launchPoint);
+            Tell(StartBeam{&m_unit, m_target, m_point, &m_type, m_index, m_launchTime,
+                           static_cast<uint8_t>(m_launchPoint)});
         }
         return false;
     }
@@ -68,10 +69,7 @@ class Shot {
     float NextSpread() {
         const int32_t count = GetLaunchCount(Entry(), &m_unit, m_aimed);
         if (count < 2) return 0;
-        int32_t counter = m_unit.MissileLaunchIndex;
-        const float spread = NextSpreadOffset(counter, count, Pi / 2 * m_type.AttackAngleFraction);
-        m_unit.MissileLaunchIndex = uint16_t(counter);
-        return spread;
+        return GetSpreadOffset(m_unit.MissileLaunchIndex++ % count, count, Pi / 2 * m_type.AttackAngleFraction);
     }
 
     void TurnToTarget(Unit& missile) {
@@ -104,7 +102,7 @@ class Shot {
 
     // A missile's way out of its launcher begins where that stands, and the other worlds may have moved it on already.
     void TellWhereItFired() {
-        SendUnitPathAndOrders(m_unit);
+        Tell(UnitPathAndOrders{&m_unit});
         m_unit.NotifyFlags |= NotifyRoute;  // and where the rest of its step leads
     }
 
@@ -310,16 +308,6 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEn
 
 namespace {
 
-// The places of the warheads around the course: alternately on both sides, the outer ones first.
-float GetFanOffset(int i, int count) {
-    constexpr float outermost = Pi / 6;
-    const bool odd = count % 2;
-    if (odd && i == 0) return 0;
-    const int place = odd ? i - 1 : i;
-    const float offset = outermost - float(place / 2) * (2 * outermost / float(odd ? count - 1 : count));
-    return place % 2 ? -offset : offset;
-}
-
 std::vector<MissileType*> ListWarheads(const Unit& missile) {
     const MissileType& type = *missile.MissileType;
     constexpr int most = 255;
@@ -362,7 +350,7 @@ void SeparateWarheads(Unit& missile) {
     const std::vector<MissileType*> warheads = ListWarheads(missile);
     const std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
     const int count = int(warheads.size());
-    constexpr float scatterKm = 25, heightSpread = 50;
+    constexpr float scatterKm = 25, heightSpread = 50, outermost = Pi / 6;
     for (int i = 0; i < count; i++) {
         MissileType& type = *warheads[size_t(i)];
         GlobePoint point = order.point;
@@ -379,7 +367,7 @@ void SeparateWarheads(Unit& missile) {
         }
         Unit* warhead = LaunchMissile(&missile, &type, point, followed, aimed, way, -1, -1);
         if (!warhead) continue;
-        RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetFanOffset(i, count));
+        RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetSpreadOffset(i, count, outermost));
         if (!IsInTurnCircle(*warhead, point.vector, way * RadiansPerKm))
             warhead->HeadingNormal = warhead->TargetHeadingNormal =
                 PerpendicularAxis(warhead->Position.vector, point.vector);

@@ -36,7 +36,7 @@ static void LeaveHost(Unit& unit) {
     RemoveHosted(*unit.Host, unit);
     unit.OnMap = true;
     AddUnitToWorldList(unit);
-    if (InHeadWorld()) SendUnitChangeHost(unit, nullptr, true);
+    if (InHeadWorld()) Tell(MoveToHost{&unit, nullptr, true});
     unit.Host = nullptr;
 }
 
@@ -125,7 +125,7 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
         if (type) ReportExplosion(unit, *type, explosion, hitsOf(i), target);
     }
     // Its removal in the next tick would be forgotten if the game went back to before it.
-    if (!GetCurrentWorld()->tickInProgress) SendUnitDestroy(unit, false);
+    if (!GetCurrentWorld()->tickInProgress) Tell(UnitEnds{&unit, unit.DestroyedByThisUnit});
 }
 
 void ResolveDirectHit(Unit& target, Unit& missile) {

@@ -103,7 +103,7 @@ bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
     ShareHostedMissiles(host);
     guest.Selected = false;
     if (notify) {
-        SendUnitEnterHost(host, guest);
+        Tell(ComeAboard{&host, &guest});
         PostUnitPairEvent(host.Owner, ScriptEventBoarded, guest, &host);
     }
     return true;

@@ -3,12 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "core/log.h"
-#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/messages/reserve.h"
 #include "net/network_session.h"
 #include "rules/units/availability.h"
@@ -43,39 +38,19 @@ Unit* LastCreatedGroupLeader = nullptr;
 
 namespace {
 
-enum BoardingReason { BoardingAsBuilt = 3, BoardingOnRequest = 5, BoardingInHeadWorld = 111 };
-
 void EnterWorld(Unit& unit) {
     StartActivationDelays(unit);
     AddUnitToWorldList(unit);
 }
 
-// The unit waits for the message's tick.
-Unit* DecodeNewUnit(GameMessage& message, BitStream& stream, Unit* leader) {
-    Unit* unit = ResolveDummyUnit(ReadUnitMessageBits(stream, TickOfKey(message.stamp), leader));
-    if (!unit) {
-        message.valid = false;
-        return nullptr;
-    }
-    PendingCreatedUnits.Add(unit, message.stamp);
-    RecentlyCreatedUnits.push_back(unit);
-    return unit;
+void BoardAsBuilt(Unit& host, Unit& unit) {
+    constexpr int BoardingAsBuilt = 3;
+    SetHost(unit, &host);
+    EnterHost(host, unit, InHeadWorld(), BoardingAsBuilt);
+    HashUnit(*GetCurrentWorld(), &unit);
 }
 
-// A message that turns out useless leaves no units behind.
-void DropNewUnits(GameMessage& message) {
-    message.valid = false;
-    auto drop = [](Unit* unit) {
-        if (!unit) return;
-        PendingCreatedUnits.Remove(unit);
-        std::erase(RecentlyCreatedUnits, unit);
-        FreeUnit(unit);
-    };
-    drop(message.unit);
-    for (const UnitRefNode& companion : message.unitList) drop(companion.unit);
-    message.unit = nullptr;
-    message.unitList.clear();
-}
+// ---- Requests of other players' programs ----
 
 // The player took the unit from a reserve that had none left: it doesn't appear.
 bool UseReserveCredit(const Unit& unit) {
@@ -113,39 +88,54 @@ bool MayAppear(const Unit& unit, const Unit* host, const MessageSender& sender) 
 
 void ReturnToReserve(Unit& unit, const MessageSender& sender) {
     if (!UseReserveCredit(unit)) {
-        AddUnitTypeCountAtCurrentTick(GetCurrentWorld()->players[unit.Owner].AvailableUnits, unit.Type, 1);
-        SendReserveChange(unit.Owner, unit.Type, nullptr, 1, false);
+        AddUnitTypeCountAtCurrentTick(StateOf(unit.Owner).AvailableUnits, unit.Type, 1);
+        Tell(ReserveChange{.player = unit.Owner, .unitType = unit.Type, .count = 1});
     }
     NoteRefusal(ID_CREATE_UNIT, sender);
     FreeUnit(&unit);
 }
 
-// Null for one that is refused.
-Unit* ReadRequestedUnit(BitStream& stream, const MessageSender& sender, Unit* leader) {
-    Unit* unit = ReadUnitMessageBits(stream, CurrentWorldTick(), leader);
-    if (unit && !stream.Exhausted() && MayCreate(*unit, sender)) return ResolveDummyUnit(unit);
-    FreeUnit(unit);
-    return nullptr;
+void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
+
+// ---- Units in messages ----
+
+// A request makes the unit, if its sender may have it. One that has happened makes a copy, which waits.
+Unit* ReadNewUnit(MessageForm& form, Unit* leader) {
+    const MessageSender* requester = form.Requester();
+    Unit* unit = ReadUnitMessageBits(form.Stream(), requester ? CurrentWorldTick() : TickOfKey(form.Stamp()), leader);
+    if (requester && unit && !(form.Valid() && MayCreate(*unit, *requester))) FreeUnit(std::exchange(unit, nullptr));
+    unit = ResolveDummyUnit(unit);
+    if (!unit || requester) return unit;
+    PendingCreatedUnits.Add(unit, form.Stamp());
+    RecentlyCreatedUnits.push_back(unit);
+    return unit;
 }
 
-void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
+void ExchangeNewUnit(MessageForm& form, Unit*& unit, Unit* leader) {
+    if (form.Writing()) return WriteMessageBits(*unit, form.Stream());
+    unit = ReadNewUnit(form, leader);
+    form.Require(unit);
+}
+
+// A message that turns out useless leaves no unit behind.
+void DropNewUnit(Unit*& unit) {
+    if (!unit) return;
+    PendingCreatedUnits.Remove(unit);
+    std::erase(RecentlyCreatedUnits, unit);
+    FreeUnit(std::exchange(unit, nullptr));
+}
+
+void FindSpeakerOfNewUnit(MessageForm& form) {
+    form.SpeaksFor(ReadMessageOwner(form.Stream(), form.Stream().ReadPosition()));
+}
+
+// ---- What others make of it ----
 
 bool IsLocal(const Unit& unit) { return unit.Owner >= 0 && unit.Owner == LocalPlayer; }
 
 void TellDeployed(Unit& unit, bool script) {
     Happened.unitDeployed(unit);
     if (script) PostUnitEvent(unit.Owner, ScriptEventUnitDeployed, unit);
-}
-
-void PutOnMap(Unit& unit, const GameMessage& message) {
-    unit.OnMap = true;
-    unit.Withdrawn = false;
-    unit.Position = message.point;
-    unit.HeadingNormal = message.vec;
-    unit.TargetHeadingNormal = message.vec2;
-    ResetPlaceCache(unit);
-    EnterWorld(unit);
-    std::erase(GetCurrentWorld()->players[unit.Owner].DisassembledUnits, &unit);
 }
 
 // What the player has placed is selected, with the formation that it joined.
@@ -159,222 +149,134 @@ void ShowNewUnit(Unit& unit, bool regroup) {
     Happened.ownUnitPlaced(unit, regroup);
 }
 
-// ---- One unit ----
-
-void DecodeCreateUnit(GameMessage& message, BitStream& stream) {
-    message.flag = stream.ReadBit();
-    message.unit = DecodeNewUnit(message, stream, nullptr);
-    uint32_t host = 0;
-    stream.ReadUInt32(host);
-    if (host) message.unit2 = FindMessageUnit(message, host, message.id);
-    if (!message.valid || stream.Exhausted()) DropNewUnits(message);
-}
-
-void ApplyCreateUnit(GameMessage& message) {
-    Unit& unit = *message.unit;
-    if (message.flag && unit.Owner >= 0) {
-        PendingRequestCounters& counters = PlayerTable[unit.Owner].WarPlanCounters;
-        counters.PendingCreates = std::max(0, counters.PendingCreates - 1);
-        counters.PendingAge = 0;
-    }
-    PendingCreatedUnits.Remove(&unit);
-    EquipNewUnit(unit);
-    if (Unit* host = message.unit2) {
-        SetHost(unit, host);
-        EnterHost(*host, unit, false, BoardingAsBuilt);
-        RemoveUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);
-        HashUnit(*GetCurrentWorld(), &unit);
-        return;
-    }
-    Happened.unitCreated(unit);
-    if (!unit.RangeDisplays) RebuildRangeDisplays(unit);
-    EnterWorld(unit);
-    ShowNewUnit(unit, !unit.CurrentOrder.empty() && unit.CurrentOrder.front().kind == otFollow);
-}
-
-void HandleCreateUnitRequest(BitStream& stream, const MessageSender& sender) {
-    uint8_t id = 0;
-    int64_t key = 0;
-    stream.ReadByte(id);
-    stream.ReadInt64(key);
-    bool counted = stream.ReadBit();
-    Unit* unit = ReadRequestedUnit(stream, sender, nullptr);
-    uint32_t hostUid = 0;
-    if (!unit || !stream.ReadUInt32(hostUid)) {
-        LogWarning("ID_CREATE_UNIT from player %d refused\n", sender.slot);
-        FreeUnit(unit);
-        return;
-    }
-    Unit* host = hostUid ? FindMessageUnit(hostUid, ID_CREATE_UNIT) : nullptr;
-    if (host && sender.remote && host->Owner != unit->Owner) host = nullptr;
-    if (hostUid && !host) LogWarning("Unit not found in HandleCreateUnitRequest %d\n", static_cast<int>(hostUid));
-    if (!MayAppear(*unit, host, sender)) return ReturnToReserve(*unit, sender);
-    if (UseReserveCredit(*unit)) {
-        HoldBack(*unit);
-        return;
-    }
-    SendCreateUnit(*unit, host, counted, false);
-    EquipNewUnit(*unit);
-    if (host) {
-        SetHost(*unit, host);
-        EnterHost(*host, *unit, true, BoardingOnRequest);
-        HashUnit(*headWorld, unit);
-    } else {
-        EnterWorld(*unit);
-    }
-}
-
-// ---- A unit with others that follow it ----
-
-void DecodeCreateUnitGroup(GameMessage& message, BitStream& stream) {
-    message.unit = DecodeNewUnit(message, stream, nullptr);
-    uint16_t count = 0;
-    stream.ReadUInt16(count);
-    for (int i = 0; i < count && message.valid && !stream.Exhausted(); i++)
-        if (Unit* companion = DecodeNewUnit(message, stream, message.unit))
-            message.unitList.push_back({.unit = companion, .value = 0, .uid = 0});
-    if (!message.valid || stream.Exhausted()) DropNewUnits(message);
-}
-
-void ApplyCreateUnitGroup(GameMessage& message) {
-    auto enter = [](Unit& unit) {
-        PendingCreatedUnits.Remove(&unit);
-        EquipNewUnit(unit);
-        EnterWorld(unit);
-        Happened.unitCreated(unit);
-    };
-    enter(*message.unit);
-    for (const UnitRefNode& companion : message.unitList) enter(*companion.unit);
-    ShowNewUnit(*message.unit, !message.unitList.empty());
-}
-
-void HandleCreateUnitGroupRequest(BitStream& stream, const MessageSender& sender) {
-    stream.SetReadPosition(72);
-    std::vector<Unit*> units;
-    auto read = [&](Unit* leader) {
-        Unit* unit = ReadRequestedUnit(stream, sender, leader);
-        if (unit) units.push_back(unit);
-        return unit != nullptr;
-    };
-    uint16_t count = 0;
-    bool complete = read(nullptr) && stream.ReadUInt16(count);
-    for (int i = 0; i < count && complete; i++) complete = read(units.front());
-    if (!complete) {
-        LogWarning("ID_CREATE_UNIT_GROUP from player %d refused\n", sender.slot);
-        for (Unit* unit : units) FreeUnit(unit);
-        return;
-    }
-    if (!MayAppear(*units.front(), nullptr, sender)) {
-        for (Unit* unit : units | std::views::reverse) ReturnToReserve(*unit, sender);  // they follow the first one
-        return;
-    }
-    std::erase_if(units, [&](Unit* unit) {
-        if (MayAppear(*unit, nullptr, sender)) return false;
-        ReturnToReserve(*unit, sender);
-        return true;
-    });
-    LastCreatedGroupLeader = units.front();
-    for (Unit*& unit : units) {
-        if (UseReserveCredit(*unit)) {
-            HoldBack(*unit);
-            unit = nullptr;
-        } else {
-            EquipNewUnit(*unit);
-            EnterWorld(*unit);
-        }
-    }
-    std::erase(units, nullptr);
-    if (!units.empty()) SendCreateUnitGroup(*units.front(), {units.begin() + 1, units.end()}, false);
-}
-
-// ---- Back on the map ----
-
-void DecodeUnitDeploy(GameMessage& message, BitStream& stream) {
-    Vec3 position{1, 0, 0};
-    message.unit = ReadMessageUnit(message, stream);
-    stream.ReadVec3(position);
-    message.point.SetFromVector(position);
-    stream.ReadVec3(message.vec);
-    stream.ReadVec3(message.vec2);
-}
-
-bool IsInReserve(const Unit& unit) {
-    return unit.Owner >= 0 && std::ranges::count(GetCurrentWorld()->players[unit.Owner].DisassembledUnits, &unit);
-}
-
-void ApplyUnitDeploy(GameMessage& message) {
-    if (!IsInReserve(*message.unit)) return;
-    PutOnMap(*message.unit, message);
-    if (IsLocal(*message.unit))
-        Happened.ownUnitDeployed(*message.unit);
-    else
-        message.unit->Selected = false;
-}
-
-bool MayDeploy(GameMessage& message, int player) {
-    return MayHaveBeenPlacedAt(*message.unit->Type, message.point, player);
-}
-
-void HandleUnitDeployRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeRequest(stream, sender);
-    if (!message || !IsInReserve(*message->unit)) return;
-    PutOnMap(*message->unit, *message);
-    SendUnitDeploy(*message->unit, false);
-}
-
 constexpr MessageKind UnitCreationKinds[] = {
-    {.id = ID_CREATE_UNIT,
-     .name = "ID_CREATE_UNIT",
-     .flags = BlockingMessage,
-     .decode = DecodeCreateUnit,
-     .apply = ApplyCreateUnit,
-     .onHost = HandleCreateUnitRequest,
-     .speaker = [](BitStream& stream) { return ReadMessageOwner(stream, PayloadBit + 1); }},
-    {.id = ID_CREATE_UNIT_GROUP,
-     .name = "ID_CREATE_UNIT_GROUP",
-     .flags = BlockingMessage,
-     .decode = DecodeCreateUnitGroup,
-     .apply = ApplyCreateUnitGroup,
-     .onHost = HandleCreateUnitGroupRequest,
-     .speaker = [](BitStream& stream) { return ReadMessageOwner(stream, PayloadBit); }},
-    {.id = ID_UNIT_DEPLOY,
-     .name = "ID_UNIT_DEPLOY",
-     .decode = DecodeUnitDeploy,
-     .apply = ApplyUnitDeploy,
-     .onHost = HandleUnitDeployRequest,
-     .speaker = OwnerOfFirstUnit,
-     .allows = MayDeploy},
+    MessageRow<UnitComes>("ID_CREATE_UNIT", BlockingMessage),
+    MessageRow<UnitGroupComes>("ID_CREATE_UNIT_GROUP", BlockingMessage),
+    MessageRow<UnitDeploys>("ID_UNIT_DEPLOY"),
 };
 
 }  // namespace
 
 constexpr MessageFamily UnitCreationMessages = UnitCreationKinds;
 
-void RequestCreate(Unit& unit, Unit* host, bool counted) {
-    if (GetCurrentWorld()->isHead) {
-        SendCreateUnit(unit, host, counted, false);
-        EquipNewUnit(unit);
-        if (host) {
-            EnterHost(*host, unit, true, BoardingInHeadWorld);
-            HashUnit(*headWorld, &unit);
-        } else {
-            EnterWorld(unit);
-        }
+// ---- One unit ----
+
+void UnitComes::Form(MessageForm& form) {
+    form(counted);
+    if (form.Glances()) return FindSpeakerOfNewUnit(form);
+    ExchangeNewUnit(form, unit, nullptr);
+    uint32_t uid = GetUnitUIDOrZero(host);
+    form(uid);
+    if (form.Writing()) return;
+    if (uid) host = FindMessageUnit(uid, Id);
+    form.Require(host || !uid || form.Requester());  // whose host is gone it appears by itself
+    if (!form.Valid()) DropNewUnit(unit);
+}
+
+void UnitComes::Apply() {
+    if (counted && unit->Owner >= 0) {
+        PendingRequestCounters& counters = PlayerTable[unit->Owner].WarPlanCounters;
+        counters.PendingCreates = std::max(0, counters.PendingCreates - 1);
+        counters.PendingAge = 0;
+    }
+    PendingCreatedUnits.Remove(unit);
+    EquipNewUnit(*unit);
+    if (host) {
+        BoardAsBuilt(*host, *unit);
+        RemoveUnitTypeCount(host->PendingHostedRequests, unit->Type, 1);
         return;
     }
+    Happened.unitCreated(*unit);
+    if (!unit->RangeDisplays) RebuildRangeDisplays(*unit);
+    EnterWorld(*unit);
+    ShowNewUnit(*unit, !unit->CurrentOrder.empty() && unit->CurrentOrder.front().kind == otFollow);
+}
+
+// The others are told first.
+static void CreateInHeadWorld(Unit& unit, Unit* host, bool counted) {
+    Tell(UnitComes{counted, &unit, host});
+    if (headWorld) TellDeployed(unit, true);
+    EquipNewUnit(unit);
+    host ? BoardAsBuilt(*host, unit) : EnterWorld(unit);
+}
+
+void UnitComes::Answer(const MessageSender& sender) {
+    if (host && sender.remote && host->Owner != unit->Owner) host = nullptr;
+    if (!MayAppear(*unit, host, sender)) return ReturnToReserve(*unit, sender);
+    UseReserveCredit(*unit) ? HoldBack(*unit) : CreateInHeadWorld(*unit, host, counted);
+}
+
+void RequestCreate(Unit& unit, Unit* host, bool counted) {
+    if (!IsRequest()) return CreateInHeadWorld(unit, host, counted);
     if (host) AddUnitTypeCount(host->PendingHostedRequests, unit.Type, 1);
     if (counted && LocalPlayer >= 0) {
         PlayerTable[LocalPlayer].WarPlanCounters.PendingCreates++;
         PlayerTable[LocalPlayer].WarPlanCounters.PendingAge = 0;
     }
     unit.Selected = true;
-    SendCreateUnit(unit, host, counted, true);
+    Ask(UnitComes{counted, &unit, host});
+}
+
+// ---- A unit with others that follow it ----
+
+void UnitGroupComes::Form(MessageForm& form) {
+    if (form.Glances()) return FindSpeakerOfNewUnit(form);
+    ExchangeNewUnit(form, unit, nullptr);
+    form.Several<uint16_t>(companions, [&](Unit*& companion) { ExchangeNewUnit(form, companion, unit); });
+    if (form.Valid()) return;
+    DropNewUnit(unit);
+    for (Unit*& companion : companions) DropNewUnit(companion);
+}
+
+void UnitGroupComes::Apply() {
+    auto enter = [](Unit& unit) {
+        PendingCreatedUnits.Remove(&unit);
+        EquipNewUnit(unit);
+        EnterWorld(unit);
+        Happened.unitCreated(unit);
+    };
+    enter(*unit);
+    for (Unit* companion : companions) enter(*companion);
+    ShowNewUnit(*unit, !companions.empty());
+}
+
+static void TellGroup(Unit& leader, const std::vector<Unit*>& companions) {
+    Tell(UnitGroupComes{&leader, companions});
+    if (!headWorld) return;
+    TellDeployed(leader, true);
+    for (Unit* companion : companions) TellDeployed(*companion, companion == companions.front());
+}
+
+void UnitGroupComes::Answer(const MessageSender& sender) {
+    std::vector<Unit*> units = std::move(companions);
+    units.insert(units.begin(), unit);
+    if (!MayAppear(*unit, nullptr, sender)) {
+        for (Unit* refused : units | std::views::reverse)
+            ReturnToReserve(*refused, sender);  // they follow the first one
+        return;
+    }
+    std::erase_if(units, [&](Unit* placed) {
+        if (MayAppear(*placed, nullptr, sender)) return false;
+        ReturnToReserve(*placed, sender);
+        return true;
+    });
+    LastCreatedGroupLeader = units.front();
+    for (Unit*& placed : units) {
+        if (UseReserveCredit(*placed)) {
+            HoldBack(*placed);
+            placed = nullptr;
+        } else {
+            EquipNewUnit(*placed);
+            EnterWorld(*placed);
+        }
+    }
+    std::erase(units, nullptr);
+    if (!units.empty()) TellGroup(*units.front(), {units.begin() + 1, units.end()});
 }
 
 void RequestCreateGroup(Unit& leader, const std::vector<Unit*>& companions) {
-    bool isHead = GetCurrentWorld()->isHead;
-    auto prepare = [&](Unit& unit) {
-        if (!isHead) {
+    auto prepare = [](Unit& unit) {
+        if (IsRequest()) {
             unit.Selected = true;
             return;
         }
@@ -383,39 +285,47 @@ void RequestCreateGroup(Unit& leader, const std::vector<Unit*>& companions) {
     };
     prepare(leader);
     for (Unit* companion : companions) prepare(*companion);
-    SendCreateUnitGroup(leader, companions, !isHead);
+    if (IsRequest())
+        Ask(UnitGroupComes{&leader, companions});
+    else
+        TellGroup(leader, companions);
 }
 
-void RequestDeploy(Unit& unit) { SendUnitDeploy(unit, !GetCurrentWorld()->isHead); }
+// ---- Back on the map ----
 
-void SendCreateUnit(Unit& unit, Unit* host, bool counted, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_CREATE_UNIT);
-    stream.WriteBit(counted);
-    WriteMessageBits(unit, stream);
-    stream.WriteUInt32(GetUnitUIDOrZero(host));
-    DeliverMessage(stream, request);
-    if (!request && headWorld) TellDeployed(unit, true);
+static bool IsInReserve(const Unit& unit) {
+    return unit.Owner >= 0 && std::ranges::count(StateOf(unit.Owner).DisassembledUnits, &unit);
 }
 
-void SendCreateUnitGroup(Unit& leader, const std::vector<Unit*>& companions, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_CREATE_UNIT_GROUP);
-    WriteMessageBits(leader, stream);
-    stream.WriteUInt16(static_cast<uint16_t>(companions.size()));
-    for (const Unit* companion : companions) WriteMessageBits(*companion, stream);
-    DeliverMessage(stream, request);
-    if (request || !headWorld) return;
-    TellDeployed(leader, true);
-    for (Unit* companion : companions) TellDeployed(*companion, companion == companions.front());
+static void PutOnMap(const UnitDeploys& change) {
+    Unit& unit = *change.unit;
+    unit.OnMap = true;
+    unit.Withdrawn = false;
+    unit.Position = change.place;
+    unit.HeadingNormal = change.heading;
+    unit.TargetHeadingNormal = change.targetHeading;
+    ResetPlaceCache(unit);
+    EnterWorld(unit);
+    std::erase(StateOf(unit.Owner).DisassembledUnits, &unit);
 }
 
-void SendUnitDeploy(Unit& unit, bool request) {
-    BitStream stream;
-    StartMessage(stream, ID_UNIT_DEPLOY);
-    stream.WriteUInt32(unit.UID);
-    stream.WriteVec3(unit.Position.vector);
-    stream.WriteVec3(unit.HeadingNormal);
-    stream.WriteVec3(unit.TargetHeadingNormal);
-    DeliverMessage(stream, request);
+void UnitDeploys::Apply() {
+    if (!IsInReserve(*unit)) return;
+    PutOnMap(*this);
+    if (IsLocal(*unit))
+        Happened.ownUnitDeployed(*unit);
+    else
+        unit->Selected = false;
+}
+
+bool UnitDeploys::Allows(int player) const { return MayHaveBeenPlacedAt(*unit->Type, place, player); }
+
+void UnitDeploys::Answer(const MessageSender&) {
+    if (!IsInReserve(*unit)) return;
+    PutOnMap(*this);
+    Tell(*this);
+}
+
+void RequestDeploy(Unit& unit) {
+    TellOrAsk(UnitDeploys{&unit, unit.Position, unit.HeadingNormal, unit.TargetHeadingNormal});
 }

@@ -8,8 +8,6 @@
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
-#include "net/messages/game_message.h"
-#include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -141,122 +139,10 @@ void ReadEnd(MovementState& movement, BitStream& stream, bool ofSatellite) {
     stream.ReadVec3(movement.satelliteVector);
 }
 
-// ---- Messages ----
-
-uint32_t ReadUid(BitStream& stream) {
-    uint32_t uid = 0;
-    stream.ReadUInt32(uid);
-    return uid;
-}
-
-// Without its unit a message can't be followed: the worlds have drifted apart.
-bool HasUnit(const GameMessage& message, const char* name) {
-    if (message.unit) return true;
-    LogWarning("%s - unit not found!\n", name);
-    ResyncRequested = true;
-    return false;
-}
-
-void PlaceUnit(Unit& unit, const GameMessage& message) {
-    unit.Position = message.point;
-    unit.HeadingNormal = message.vec;
-    unit.TargetHeadingNormal = message.vec2;
-    ResetPlaceCache(unit);
-}
-
-void DecodePath(GameMessage& message, BitStream& stream) {
-    message.unit = ReadMessageUnit(message, stream);
-    message.path = std::make_unique<Route>();
-    message.path->ReadBits(stream);
-}
-
-void ApplyPath(GameMessage& message) {
-    if (HasUnit(message, "ID_UNIT_SET_PATH")) message.unit->Route = std::move(message.path);
-}
-
-void DecodeOrder(GameMessage& message, BitStream& stream) {
-    message.unit = ReadMessageUnit(message, stream);
-    message.int0 = stream.ReadBit();
-    message.orders = ReadOrders(stream, TickOfKey(message.stamp), true);
-    if (!message.unit || IsSatellite(*message.unit)) return;
-    Vec3 position{1, 0, 0};
-    stream.ReadVec3(position);
-    message.point.SetFromVector(position);
-    stream.ReadFloat(message.point.height);
-    stream.ReadVec3(message.vec);
-    stream.ReadVec3(message.vec2);
-}
-
-void ApplyOrder(GameMessage& message) {
-    if (!HasUnit(message, "ID_UNIT_SET_ORDER")) return;
-    Unit& unit = *message.unit;
-    unit.PendingOrders.reset();
-    if (!IsSatellite(unit)) PlaceUnit(unit, message);
-    unit.CurrentOrder = std::move(message.orders);
-    if (unit.Route) unit.Route->ResetToPoint(unit.Position);
-    unit.QueuedRoutes.clear();
-    if (message.int0) unit.LastAttacked.clear();
-}
-
-bool HoldOrdersToRules(GameMessage& message, int) {
-    HoldToRules(*message.unit, message.orders);
-    return true;
-}
-
-// Where the unit stands is for the head world to say.
-void HandleUnitOrderRequest(BitStream& stream, const MessageSender& sender) {
-    auto message = TakeUnitRequest(stream, sender, __func__);
-    if (!message) return;
-    Unit& unit = *message->unit;
-    DropDoneOrders(unit, message->orders, TickOfKey(message->stamp));
-    unit.CurrentOrder = std::move(message->orders);
-    if (unit.Route) unit.Route->ResetToPoint(unit.Position);
-    if (message->int0) unit.LastAttacked.clear();
-    SendUnitOrder(unit, false, message->int0 != 0);
-}
-
-void DecodePathAndOrder(GameMessage& message, BitStream& stream) {
-    ReadMovementState(message, stream, true, TickOfKey(message.stamp));
-}
-
-void ApplyPathAndOrder(GameMessage& message) {
-    if (!HasUnit(message, "ID_UNIT_SET_PATH_AND_ORDER")) return;
-    Unit& unit = *message.unit;
-    PlaceUnit(unit, message);
-    unit.Route = std::move(message.path);
-    unit.QueuedRoutes.clear();
-    if (unit.BBez && HasRoute(unit)) PlaceOnFlightCurve(unit);  // its route tells where it began
-    if (IsSatellite(unit)) {
-        unit.SatelliteTraverseProgress = message.point2.height;
-        unit.SatelliteTraverseVector = message.point2.vector;
-    }
-    unit.LastAttacked = std::move(message.unitRefs);
-    unit.PendingOrders.reset();
-    unit.CurrentOrder = std::move(message.orders);
-    if (HasRange(unit)) unit.RangeLeft = message.real1;
-    if (HasAttackDelay(unit)) unit.AttackReadiness = message.real0;
-    unit.State = static_cast<uint8_t>(message.int0);
-}
-
 constexpr MessageKind UnitOrderKinds[] = {
-    {.id = ID_UNIT_SET_PATH,
-     .name = "ID_UNIT_SET_PATH",
-     .flags = AuthorityMessage,
-     .decode = DecodePath,
-     .apply = ApplyPath},
-    {.id = ID_UNIT_SET_ORDER,
-     .name = "ID_UNIT_SET_ORDER",
-     .flags = BlockingMessage,
-     .decode = DecodeOrder,
-     .apply = ApplyOrder,
-     .onHost = HandleUnitOrderRequest,
-     .speaker = OwnerOfFirstUnit,
-     .allows = HoldOrdersToRules},
-    {.id = ID_UNIT_SET_PATH_AND_ORDER,
-     .name = "ID_UNIT_SET_PATH_AND_ORDER",
-     .flags = AuthorityMessage,
-     .decode = DecodePathAndOrder,
-     .apply = ApplyPathAndOrder},
+    MessageRow<UnitPath>("ID_UNIT_SET_PATH", AuthorityMessage),
+    MessageRow<UnitOrders>("ID_UNIT_SET_ORDER", BlockingMessage),
+    MessageRow<UnitPathAndOrders>("ID_UNIT_SET_PATH_AND_ORDER", AuthorityMessage),
 };
 
 }  // namespace
@@ -320,23 +206,69 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
     unit.SatelliteTraverseVector = movement.satelliteVector;
 }
 
-void ReadMovementState(GameMessage& message, BitStream& stream, bool withUid, int64_t tick) {
-    if (withUid) message.unit = FindUnitOrStandIn(ReadUid(stream), !InHeadWorld());  // which knows every unit
-    MovementState movement = ReadMovement(stream, nullptr, tick, true);
-    ReadEnd(movement, stream, message.unit && IsSatellite(*message.unit));
-    message.int0 = movement.state;
-    for (const MovementState::Attack& attack : movement.attacks)
-        if (Unit* attacker = FindUnitByUID(attack.uid))
-            message.unitRefs.push_back({.unit = attacker, .value = attack.tick, .uid = 0});
-    message.orders = std::move(movement.orders);
-    message.path = std::make_unique<Route>(std::move(movement.route));
-    message.point = movement.position;
-    message.point2.height = movement.satelliteProgress;
-    message.point2.vector = movement.satelliteVector;
-    message.vec = movement.heading;
-    message.vec2 = movement.targetHeading;
-    message.real1 = movement.rangeLeft;
-    message.real0 = movement.attackReadiness;
+// ---- The route alone ----
+
+void UnitPath::Form(MessageForm& form) {
+    form(unit);
+    if (form.Writing()) return unit->Route->WriteBits(form.Stream());
+    route = std::make_unique<Route>();
+    route->ReadBits(form.Stream());
+}
+
+void UnitPath::Apply() { unit->Route = std::move(route); }
+
+void SendUnitPath(Unit& unit) {
+    if (!unit.Route) unit.Route = std::make_unique<Route>();
+    if (unit.Route->steps.empty()) unit.Route->ResetToPoint(unit.Position);
+    Tell(UnitPath{&unit});
+}
+
+// ---- Orders ----
+
+void UnitOrders::Form(MessageForm& form) {
+    form.Speaker(unit);
+    if (form.Glances()) return;
+    form(forgetsAttackers);
+    if (form.Writing()) {
+        WriteOrders(*unit, form.Stream());
+        place = unit->Position;
+        heading = unit->HeadingNormal;
+        targetHeading = unit->TargetHeadingNormal;
+    } else {
+        tick = TickOfKey(form.Stamp());
+        orders = ReadOrders(form.Stream(), tick, true);
+    }
+    if (!unit || IsSatellite(*unit)) return;
+    form.Direction(place);
+    form(place.height, heading, targetHeading);
+}
+
+void UnitOrders::Apply() {
+    unit->PendingOrders.reset();
+    if (!IsSatellite(*unit)) {
+        unit->Position = place;
+        unit->HeadingNormal = heading;
+        unit->TargetHeadingNormal = targetHeading;
+        ResetPlaceCache(*unit);
+    }
+    unit->CurrentOrder = std::move(orders);
+    if (unit->Route) unit->Route->ResetToPoint(unit->Position);
+    unit->QueuedRoutes.clear();
+    if (forgetsAttackers) unit->LastAttacked.clear();
+}
+
+bool UnitOrders::Allows(int) {
+    HoldToRules(*unit, orders);
+    return true;
+}
+
+// Where the unit stands is for the head world to say.
+void UnitOrders::Answer(const MessageSender&) {
+    DropDoneOrders(*unit, orders, tick);
+    unit->CurrentOrder = std::move(orders);
+    if (unit->Route) unit->Route->ResetToPoint(unit->Position);
+    if (forgetsAttackers) unit->LastAttacked.clear();
+    Tell(UnitOrders{unit, forgetsAttackers});
 }
 
 void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
@@ -347,45 +279,59 @@ void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
                             .flag = forgetLastAttacked ? uint8_t(1) : uint8_t(0)});
         return;
     }
-    const WorldState& world = *GetCurrentWorld();
-    if (!world.isHead) {
-        unit.PendingOrders = CloneOrderChain(unit.CurrentOrder);
-        SendUnitOrder(unit, true, forgetLastAttacked);
-    } else if (world.tickInProgress) {
+    if (IsRequest()) unit.PendingOrders = CloneOrderChain(unit.CurrentOrder);
+    if (!IsRequest() && GetCurrentWorld()->tickInProgress)
         unit.NotifyFlags |= NotifyOrders;  // sent after the unit's step
-    } else {
-        SendUnitOrder(unit, false, forgetLastAttacked);
+    else
+        TellOrAsk(UnitOrders{&unit, forgetLastAttacked});
+}
+
+// ---- Both ----
+
+void UnitPathAndOrders::Form(MessageForm& form) {
+    if (form.Writing()) return WriteMovementState(*unit, form.Stream(), HasRange(*unit), HasAttackDelay(*unit), true);
+    uint32_t uid = 0;
+    form(uid);
+    unit = FindUnitOrStandIn(uid, !InHeadWorld());  // which knows every unit
+    MovementState movement = ReadMovement(form.Stream(), nullptr, TickOfKey(form.Stamp()), true);
+    ReadEnd(movement, form.Stream(), unit && IsSatellite(*unit));
+    state = movement.state;
+    for (const MovementState::Attack& attack : movement.attacks)
+        if (Unit* attacker = FindUnitByUID(attack.uid))
+            attackers.push_back({.unit = attacker, .value = attack.tick, .uid = 0});
+    orders = std::move(movement.orders);
+    route = std::make_unique<Route>(std::move(movement.route));
+    place = movement.position;
+    heading = movement.heading;
+    targetHeading = movement.targetHeading;
+    rangeLeft = movement.rangeLeft;
+    attackReadiness = movement.attackReadiness;
+    satelliteProgress = movement.satelliteProgress;
+    satelliteVector = movement.satelliteVector;
+}
+
+void UnitPathAndOrders::Apply() {
+    // Without its unit the message can't be followed: the worlds have drifted apart.
+    if (!unit) {
+        LogWarning("ID_UNIT_SET_PATH_AND_ORDER - unit not found!\n");
+        ResyncRequested = true;
+        return;
     }
-}
-
-void SendUnitOrder(Unit& unit, bool request, bool forgetLastAttacked) {
-    BitStream stream;
-    StartMessage(stream, ID_UNIT_SET_ORDER);
-    stream.WriteUInt32(unit.UID);
-    stream.WriteBit(forgetLastAttacked);
-    WriteOrders(unit, stream);
-    if (!IsSatellite(unit)) {
-        stream.WriteVec3(unit.Position.vector);
-        stream.WriteFloat(unit.Position.height);
-        stream.WriteVec3(unit.HeadingNormal);
-        stream.WriteVec3(unit.TargetHeadingNormal);
+    unit->Position = place;
+    unit->HeadingNormal = heading;
+    unit->TargetHeadingNormal = targetHeading;
+    ResetPlaceCache(*unit);
+    unit->Route = std::move(route);
+    unit->QueuedRoutes.clear();
+    if (unit->BBez && HasRoute(*unit)) PlaceOnFlightCurve(*unit);  // its route tells where it began
+    if (IsSatellite(*unit)) {
+        unit->SatelliteTraverseProgress = satelliteProgress;
+        unit->SatelliteTraverseVector = satelliteVector;
     }
-    DeliverMessage(stream, request);
-}
-
-void SendUnitPathAndOrders(Unit& unit) {
-    BitStream stream;
-    StartMessage(stream, ID_UNIT_SET_PATH_AND_ORDER);
-    WriteMovementState(unit, stream, HasRange(unit), HasAttackDelay(unit), true);
-    BroadcastMessage(stream);
-}
-
-void SendUnitPath(Unit& unit) {
-    if (!unit.Route) unit.Route = std::make_unique<Route>();
-    if (unit.Route->steps.empty()) unit.Route->ResetToPoint(unit.Position);
-    BitStream stream;
-    StartMessage(stream, ID_UNIT_SET_PATH);
-    stream.WriteUInt32(unit.UID);
-    unit.Route->WriteBits(stream);
-    BroadcastMessage(stream);
+    unit->LastAttacked = std::move(attackers);
+    unit->PendingOrders.reset();
+    unit->CurrentOrder = std::move(orders);
+    if (HasRange(*unit)) unit->RangeLeft = rangeLeft;
+    if (HasAttackDelay(*unit)) unit->AttackReadiness = attackReadiness;
+    unit->State = state;
 }

@@ -27,13 +27,13 @@ static void HandOverToBesieger(Unit& unit) {
 void FlushNotifications(Unit& unit) {
     int32_t flags = std::exchange(unit.NotifyFlags, 0);
     if (flags & (NotifyOrders | NotifyRoute)) {
-        SendUnitPathAndOrders(unit);
+        Tell(UnitPathAndOrders{&unit});
         flags &= ~(NotifyLastAttacked | NotifyRouteAlone);
     }
     if (flags & NotifyRouteAlone) SendUnitPath(unit);
-    if (flags & NotifyDelays) SendDelays(unit);
-    if (flags & NotifyLastAttacked) SendLastAttacked(unit, false);
-    if (flags & NotifySiege) SendOccupiedSince(unit, unit.OccupiedSince);
-    if (flags & NotifyCityCaptured) SendCityOccupied(unit);
+    if (flags & NotifyDelays) Tell(UnitDelays{&unit, unit.Delays});
+    if (flags & NotifyLastAttacked) Tell(LastAttackers{&unit, unit.LastAttacked});
+    if (flags & NotifySiege) Tell(BesiegedSince{&unit, unit.OccupiedSince});
+    if (flags & NotifyCityCaptured) Tell(FurtherChange{.kind = FurtherChange::CityOccupied, .unit = &unit});
     if (flags & NotifyCaptured) HandOverToBesieger(unit);
 }

@@ -159,7 +159,7 @@ void FindNewHost(Unit& unit) {
     if (nearest == before) return;
     if (KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, nearest)))
         unit.NotifyFlags |= NotifyOrders;
-    SendUnitChangeHost(unit, nearest, true);
+    Tell(MoveToHost{&unit, nearest, true});
     unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
 }
 

@@ -78,6 +78,7 @@ struct LastAttackers {
     UnitRefList attackers{};  // with the ticks of their attacks
 
     void Form(MessageForm& form);
+    bool Allows(int player) const;
     void Apply();
     void Answer(const MessageSender& sender);
     bool Allows(int player) const;

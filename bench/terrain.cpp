@@ -233,7 +233,7 @@ void Blasts(benchmark::State& state) {
     TimeOfAFrame = TickTime;
     StandStill(state);
     TimeOfAFrame = 0;
-    displayWorld->explosionsShared.clear();
+    displayWorld->blasts.clear();
     displayWorld->pollutionClouds.clear();
     displayWorld->settledFallout.clear();
 }

@@ -23,6 +23,9 @@ if(SANITIZE STREQUAL "thread")
   set(CHOICE "--gtest_filter=${CHOICE}")
 endif()
 
+set(PIECES_OF_course 4)
+set(PIECES_OF_screens 3)
+
 file(GLOB TEST_FOLDERS CONFIGURE_DEPENDS tests/*)
 add_custom_target(all_tests)
 foreach(folder ${TEST_FOLDERS})
@@ -38,9 +41,21 @@ foreach(folder ${TEST_FOLDERS})
     target_precompile_headers(test_${room} REUSE_FROM test_headers)
     add_dependencies(all_tests test_${room})
     add_dependencies(test_${room} globalwar)  # some tests play the game itself
-    add_test(NAME ${room} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}> ${CHOICE})
-    set_tests_properties(${room} PROPERTIES LABELS ${room} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
-      "ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
+    # The longest come in pieces that run side by side.
+    set(pieces 1)
+    if(DEFINED PIECES_OF_${room})
+      set(pieces ${PIECES_OF_${room}})
+    endif()
+    foreach(piece RANGE 1 ${pieces})
+      set(name ${room})
+      if(pieces GREATER 1)
+        set(name ${room}_${piece})
+      endif()
+      math(EXPR index "${piece} - 1")
+      add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}> ${CHOICE})
+      set_tests_properties(${name} PROPERTIES LABELS ${room} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
+        "GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
+    endforeach()
   endif()
 endforeach()
 
@@ -49,10 +64,16 @@ if(NOT SANITIZE)
   # What follows the clock repeats too in a known course.
   target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
   foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep
-      al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_clear_to_color
       _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv _Z21StartSimulationThreadv _Z18StartWarPlanThreadv
-      _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv)
-    target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for tests/screens/screen_tour.cpp
+      _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv _Z21GetOwnLeaderboardRankv al_clear_to_color
+      # what is drawn
+      al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_create_vertex_decl
+      al_create_vertex_buffer al_lock_vertex_buffer al_unlock_vertex_buffer al_set_shader_int al_set_shader_bool
+      al_set_shader_float al_set_shader_matrix al_set_shader_float_vector
+      # and heard
+      _Z15PlaySoundEffectibb _Z15PlayWorldSignali _Z15PlayButtonSoundi _Z19PlayPositionalSoundddifffif
+      _Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE)
+    target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for the sources in tests/screens
   endforeach()
 
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)

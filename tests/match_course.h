@@ -4,7 +4,9 @@
 #include <map>
 #include <string>
 
+#include "ai/diplomacy/strength.h"
 #include "core/files/crc32.h"
+#include "core/files/file.h"
 #include "core/files/folders.h"
 #include "known_course.h"
 #include "match_record.h"
@@ -14,7 +16,9 @@
 #include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
+#include "session/achievements.h"
 #include "session/event_monitor.h"
+#include "session/music_queries.h"
 #include "session/replay.h"
 #include "state/map/city.h"
 #include "state/world_events.h"
@@ -37,6 +41,7 @@ class MatchCourse {
         m_record.Look();
         for (const MatchRecord::Event& event : std::exchange(m_record.events, {})) m_known.Say(event.text);
         ReadJournal();
+        ListenToMusic();
         if (referenceWorld->tick < m_end) return;
         TellHowThingsStand();
         Continue();
@@ -131,6 +136,15 @@ class MatchCourse {
         events.regionChangesHands.Tell([](const Region& region, int from, bool ceded) {
             Note(from, ceded ? "cedes" : "loses land,", region.Name);
         });
+        events.warheadsSpent.Tell([](const Unit& launcher, const Unit& missile, int warheads) {
+            if (warheads > 0) Note(launcher.Owner, "spends warheads of", NameOf(missile), warheads);
+        });
+        events.allyStruck.Tell([](int attacker, int victim) { Note(attacker, "strikes his ally", NameOf(victim)); });
+        events.regionInvaded.Tell([](int owner) { Note(owner, "is", "invaded"); });
+        events.warheadsAreComing.Tell([] { Note(LocalPlayer, "is warned of", "warheads"); });
+        events.radiationRose.Tell([] { Note(LocalPlayer, "hears of", "radiation"); });
+        events.worldPolluted.Tell([] { Note(LocalPlayer, "hears of", "a polluted world"); });
+        events.ownUnitDeployed.Tell([](Unit& unit) { NoteUnit("deploys", unit); });
         events.cityBesieged.Tell([](const Unit& city) { Note(city.Owner, "has a city besieged,", CityName(city)); });
         events.cityOccupied.Tell([](const Unit& city) { Note(city.Owner, "has a city occupied,", CityName(city)); });
     }
@@ -161,6 +175,13 @@ class MatchCourse {
         });
         events.voteCast.Tell([](int player, bool agrees) { Note(player, "votes", agrees ? "yes" : "no"); });
         events.alertChanged.Tell([](int player, int level) { Note(player, "is at alert", std::to_string(level)); });
+        events.contributionEnds.Tell([](int payer, int receiver) { Note(payer, "pays no longer", NameOf(receiver)); });
+        events.partnershipBegan.Tell([](int player, int other) { Note(player, "is a partner of", NameOf(other)); });
+        events.partnershipBroken.Tell([](int player, int other) { Note(player, "leaves his partner", NameOf(other)); });
+        events.timeProlonged.Tell([] { Note(LocalPlayer, "hears of", "a longer time"); });
+        events.missilesOrdered.Tell([] { Note(LocalPlayer, "is told of", "ordered missiles"); });
+        events.journalSounds.Tell(
+            [](EventCode& code) { Note(LocalPlayer, "hears sound", std::to_string(code.sound)); });
         events.sideGivenUp.Tell([](int player) { Note(player, "is", "given up"); });
         events.sideSurrendered.Tell([](int player) { Note(player, "has", "surrendered"); });
         events.technologyBecameAvailable.Tell(
@@ -189,12 +210,19 @@ class MatchCourse {
         m_lastEntry = EventLog.front().text;
     }
 
+    void ListenToMusic() {
+        if (LocalPlayer < 0) return;
+        if (IsWarNearLocalPlayer()) m_known.Count("music of", "war");
+        if (IsStrikeUnderWay()) m_known.Count("music of", "a strike");
+    }
+
     // ---- How things stand ----
 
     void TellHowThingsStand() {
         m_told = referenceWorld->tick;
         for (int player = 0; player < PlayerCount; player++)
             if (PlayerTable[player].Active) TellOfNation(player);
+        TellAchievements();
         std::string sums = "state:";
         for (auto extent : {WorldDigest::OfGame, WorldDigest::InDetail})
             for (const auto& [topic, sum] : WorldDigest(*referenceWorld, extent).Summarise()) {
@@ -229,6 +257,25 @@ class MatchCourse {
         int reserve = 0;
         for (const UnitTypeCountNode& stock : state.AvailableUnits) reserve += stock.count;
         tell("in reserve", reserve);
+        for (int other = 0; other < PlayerCount; other++) {
+            if (other == player || !PlayerTable[other].Active) continue;
+            constexpr const char* Kinds[] = {" is as strong", " can strike"};
+            for (int kind : {0, 1})
+                m_known.Count(NameOf(player) + Kinds[kind], "against " + NameOf(other),
+                              std::llround(100 * std::log2(1 + GetCachedStrength(player, other, kind))));
+        }
+    }
+
+    // What the local player has earned, or is about to.
+    void TellAchievements() {
+        {
+            FileStruct file;
+            if (!file.Open(UserPath("earned.txt").c_str(), "wt")) return;
+            WriteAchievementSection(file);
+        }
+        std::ifstream file(UserPath("earned.txt"));
+        for (std::string line; std::getline(file, line);)
+            if (line.starts_with("Ach")) m_known.Count("earns", line.substr(0, line.find(" //")));
     }
 
     // Whatever was decided was sent, and other programs read these bytes.

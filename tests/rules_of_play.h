@@ -118,7 +118,8 @@ class RulesOfPlay {
         const Vec3& place = unit.Position.vector;
         double state = place.x + 2 * place.y + 3 * place.z + unit.power + unit.AttackReadiness + unit.Type->Id +
                        100 * double(unit.Hosted.size());
-        for (const UnitOrder& order : unit.CurrentOrder) state += 7 * order.kind + order.compl_ + order.opt;
+        for (const UnitOrder& order : unit.CurrentOrder)
+            state += 7 * order.kind + order.compl_ + order.opt + order.FormationSlot;
         for (const WeaponDelay& delay : unit.Delays) state += delay.time;
         for (const MissileLoadEntry& entry : unit.Missiles) state += entry.Count;
         return state;

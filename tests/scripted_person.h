@@ -32,6 +32,7 @@
 #include "ui/input.h"
 #include "unit_commander.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
@@ -263,11 +264,12 @@ class ScriptedPerson {
         PrepareUnitForPlacement(*unit, nullptr, city->Position.mapX, city->Position.mapY);
         RequestCreateGroup(*unit, {});
         FreeUnit(unit);
-        return {"the new unit " + name, [name] {
+        // The land may change hands before the host hears of it.
+        return {"the new unit " + name, [name, city, type = stock->type, side = m_side] {
                     int count = 0;
                     for (const UnitList* list : {&referenceWorld->units, &referenceWorld->killedUnits})
                         for (const UnitNode& node : *list) count += node.unit->OwnName == name.c_str();
-                    return count;
+                    return std::max<int>(count, !MayHaveBeenPlacedAt(*type, city->Position, side));
                 }};
     }
 

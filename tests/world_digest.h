@@ -64,6 +64,7 @@ class WorldDigest {
         Choices,
         Missions,
         Plans,
+        Aboard,  // what guests have
     };
     // A recording knows of no offers and choices, and guests of no plans of computer players.
     enum Extent { OfWorld, InDetail, OfRecording, OfGame, OfSave };
@@ -127,10 +128,11 @@ class WorldDigest {
         return differences;
     }
 
-    // A number for each topic that changes with any of its values.
+    // A number for each topic that changes with any of its values. What happens aboard shows in others sooner or later.
     std::map<std::string, uint32_t> Summarise() const {
         std::map<std::string, uint32_t> sums;
         for (const auto& [about, values] : ListFacts(0)) {
+            if (about.second == Aboard) continue;
             uint32_t& sum = sums[TopicNames[about.second]];
             UpdateCrc32(&about, sizeof about, sum);
             if (!values.empty()) UpdateCrc32(values.data(), values.size() * sizeof(double), sum);
@@ -152,10 +154,10 @@ class WorldDigest {
 
   private:
     static constexpr const char* TopicNames[] = {
-        "presence", "place",  "health", "fuel",   "orders",    "weapons",      "guests",
-        "settings", "siege",  "sight",  "people", "diplomacy", "construction", "research",
-        "reserve",  "clocks", "values", "bans",   "movement",  "wishes",       "knowledge",
-        "land",     "terms",  "offers", "votes",  "choices",   "missions",     "plans"};
+        "presence", "place",   "health",   "fuel",      "orders",       "weapons",  "guests",  "settings",
+        "siege",    "sight",   "people",   "diplomacy", "construction", "research", "reserve", "clocks",
+        "values",   "bans",    "movement", "wishes",    "knowledge",    "land",     "terms",   "offers",
+        "votes",    "choices", "missions", "plans",     "aboard"};
 
     static std::string NameOf(uint32_t subject) {
         if (subject < MaxPlayers) return "player " + std::to_string(subject);
@@ -300,12 +302,24 @@ class WorldDigest {
         AddMissiles(unit.StoredMissiles);
         Note(unit.UID, Guests, GetUnitUIDOrZero(unit.Host));
         for (const HostedEntry& guest : unit.Hosted) Add(guest.unit->UID);
+        AddGuests(unit);
         Note(unit.UID, Settings, unit.AutoFlags, unit.PatrolEnabledBitscale, unit.PatrolPoints.size(),
              std::hash<std::string_view>()(unit.OwnName.View()) >> 12);
         Note(unit.UID, Sight);
         for (int player = 0; player < PlayerCount; player++)
             if (player != unit.Owner) Add(unit.Visibility[player].vis != 0);
         AddSiege(unit);
+    }
+
+    void AddGuests(const Unit& host) {
+        for (const HostedEntry& entry : host.Hosted) {
+            const Unit& guest = *entry.unit;
+            Note(guest.UID, Aboard, guest.power, guest.AutoFlags, guest.PatrolEnabledBitscale,
+                 guest.ConfigUsed ? GetWeaponConfigNumber(*guest.Type, guest.ConfigUsed) : 0);
+            AddMissiles(guest.Missiles);
+            AddMissiles(guest.StoredMissiles);
+            AddGuests(guest);
+        }
     }
 
     void AddDetails(const Unit& unit) {
@@ -316,7 +330,7 @@ class WorldDigest {
             Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
         Note(unit.UID, Wishes);
         for (const UnitOrder& order : unit.CurrentOrder)
-            Add(order.kind, order.opt, order.compl_, order.point.vector.x, order.point.vector.y);
+            Add(order.kind, order.opt + order.FormationSlot, order.compl_, order.point.vector.x, order.point.vector.y);
         Note(unit.UID, Knowledge);
         for (int player = 0; player < PlayerCount; player++) {
             const VisibilityRecord& record = unit.Visibility[player];

@@ -21,8 +21,7 @@ AIStrategy* GetActiveStrategy(int player) { return PlayerTable[player].Active ? 
 AIStrategy* GetComputerStrategy(int player) { return PlayerTable[player].AI ? GetActiveStrategy(player) : nullptr; }
 
 void RunTargetPreselection(AIStrategy& strategy) {
-    WithoutCategories heldBack(strategy.DisabledWeaponCategoriesBitscale |
-                               strategy.definition->disabledWeaponCategories);
+    const WithoutCategories heldBack(GetHeldBackCategories(strategy));
     strategy.job.candidates = PreselectTargets(strategy);
     strategy.job.phase = AIStrategyJob::Selection;
 }

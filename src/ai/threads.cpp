@@ -7,7 +7,6 @@
 
 #include "ai/diplomacy/war_course.h"
 #include "ai/steps.h"
-#include "core/clock.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "seams/turns.h"
@@ -158,7 +157,7 @@ void RunCycles(AIThreadCycle& cycle, void (*run)(int& nextPlayer)) {
     for (int nextPlayer = 0; !IsStopping();) {
         if (!cycle.Exchange(AIThreadCycle::Go, AIThreadCycle::Works)) {
             cycle.Exchange(AIThreadCycle::Rearmed, AIThreadCycle::Paused);
-            SleepForMilliseconds(1);
+            cycle.wanted.Await(20ms);
             continue;
         }
         if (BeginThinkingSoon(cycle)) {
@@ -202,6 +201,7 @@ void StopAIThreads() {
         Turn.stopping = true;
         Turn.changed.notify_all();
     }
+    for (AIThreadCycle* cycle : {&DiplomacyAICycle, &StrategyAICycle}) cycle->wanted.Ring();
     for (std::thread& thread : Threads) thread.join();
     Threads.clear();
     Lock lock(Turn.lock);

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstdint>
 
+#include "core/threads/bell.h"
+
 // Computer players think on two threads of their own, in the reference world: one plans while the head world is
 // stepped, the other works on their jobs between two steps of the reference world. Only one thread thinks at a time,
 // and none while the main thread changes the reference world.
@@ -14,14 +16,21 @@ struct AIThreadCycle {
     std::atomic<bool> yieldRequest = false;  // somebody waits for the cycle: it ends, or goes on in the background
     std::atomic<bool> heldUp = false;        // in mid-cycle, perhaps until the main thread's turn: not to be waited for
     std::atomic<int32_t> trigger = Rearmed;
+    Bell wanted;
 
     bool Exchange(int32_t from, int32_t to) { return trigger.compare_exchange_strong(from, to); }
     void Begin() {
         yieldRequest = false;
-        if (!Exchange(Rearmed, Go)) Exchange(Paused, Go);
+        if (Exchange(Rearmed, Go) || Exchange(Paused, Go)) wanted.Ring();
+    }
+    void BeginAnyway() {
+        trigger = Go;
+        wanted.Ring();
     }
     bool IsIdle() const { return !running || heldUp || trigger >= Paused; }
-    void Restart() { Exchange(Finished, Rearmed); }
+    void Restart() {
+        if (Exchange(Finished, Rearmed)) wanted.Ring();
+    }
 };
 extern AIThreadCycle DiplomacyAICycle, StrategyAICycle;
 

@@ -85,7 +85,7 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
         type = type->variants[size_t(variant)].get();
 
     const bool hasShape = type->shape != nullptr;
-    PooledList<Explosion>& list = hasShape ? world->explosionsShared : world->explosions;
+    PooledList<Explosion>& list = hasShape ? world->blasts : world->explosions;
     Explosion& explosion = *list.emplace(hasShape ? list.end() : FindPlaceByHeight(list, height));
     explosion.x = mapX;
     explosion.y = mapY;
@@ -184,14 +184,14 @@ void UpdateExplosions(float dt) {
         world.launchSmoke.clear();
         world.pollutionClouds.clear();
         world.explosions.clear();
-        world.explosionsShared.clear();
+        world.blasts.clear();
         return;
     }
     StepSmoke(world.launchSmoke, dt);
     world.pollutionClouds.remove_if([&](PollutionCloud& cloud) { return StepCloud(cloud, dt); });
     SettleFallout(world);
     StepExplosions(world.explosions, dt);
-    StepExplosions(world.explosionsShared, dt);
+    StepExplosions(world.blasts, dt);
 }
 
 void CreateLaunchSmoke(const GlobePoint& place, const Vec3& direction, Unit& launcher, const MissileType& type) {

@@ -29,34 +29,42 @@ struct RenameBox {
     bool drawn = false;  // in this frame
 };
 
-struct Placement {
-    Unit* ghost = nullptr;
-    std::vector<Unit*> companions;
+// What a frame's drawing finds under the mouse stands in a part's struct ...Hover: each frame begins with a fresh one.
+
+struct PlacementHover {
     UnitType* hoveredType = nullptr;  // in the reserve
     bool hoveredCanJoin = false;      // as a companion of the ghost
     std::string refusal;              // why the type under the mouse can't be taken
     bool overBar = false;
+};
+struct Placement : PlacementHover {
+    Unit* ghost = nullptr;
+    std::vector<Unit*> companions;
     std::vector<const UnitType*> places;  // in the bar, with gaps
 };
 
-struct ProductionScreen {
-    Technology* chosenClass = nullptr;
+struct ProductionHover {
     Technology* hoveredClass = nullptr;
     UnitType* hoveredType = nullptr;  // one that can be ordered
+    int hoveredItem = -1;             // of the queue
+};
+struct ProductionScreen : ProductionHover {
+    Technology* chosenClass = nullptr;
     UnitType* orderedType = nullptr;  // flashes
     int64_t orderedTick = 0;
     float lastColumnX = 0;
     ScrolledList units;
     ScrolledList queue;
-    int hoveredItem = -1;
 };
 
-struct ResearchScreen {
-    Technology* chosenBranch = nullptr;
+struct ResearchHover {
     Technology* hovered = nullptr;  // a branch or a technology
+};
+struct ResearchScreen : ResearchHover {
+    Technology* chosenBranch = nullptr;
+    Technology* hoveredInQueue = nullptr;  // until the queue is drawn again, with what hangs on it marked
     ScrolledList tree;
     ScrolledList queue;
-    Technology* hoveredInQueue = nullptr;
     int64_t costsTick = -1;  // at which the costs of the technologies were worked out
 };
 
@@ -96,11 +104,25 @@ struct FilterDialogHover {
     int player = -1;  // see DrawPlayerChooser
 };
 
+struct HudHover {
+    bool closeHovered = false;  // of a sliding panel
+    int hoveredGroup = -1;
+    Unit* hoveredUnit = nullptr;
+    Unit* highlightedUnit = nullptr;
+    int hoveredScoreRow = -1;
+    Box rightPanelPlace;  // names on the map keep clear of it
+    bool objectivesHovered = false;
+    bool briefingShown = false, briefingHovered = false;  // or the outcome
+    bool continueHovered = false;                         // of the briefing
+    int hoveredSnapshot = -1;                             // of a replay
+    UnitType* tooltipUnitType = nullptr;
+    Technology* tooltipTechnology = nullptr;
+};
+
 // All that the HUD keeps from frame to frame, and what its drawing tells its input about the mouse.
-struct GameHud {
+struct GameHud : HudHover {
     SlidePanel leftPanel, rightPanel, bottomPanel;
-    SlidePanel strip;  // the slider and the two queues, beside research or production
-    bool closeHovered = false;
+    SlidePanel strip;                   // the slider and the two queues, beside research or production
     bool pressedOnMovingPanel = false;  // then the release is no click
 
     Unit* selectedUnit = nullptr;
@@ -112,23 +134,12 @@ struct GameHud {
     InfoPanelContext info;
     HudPanelToggles toggles;
     std::unique_ptr<RenameBox> rename;
-    int hoveredGroup = -1;
 
-    Unit* hoveredUnit = nullptr;
-    Unit* highlightedUnit = nullptr;
     uint32_t rememberedHoverUID = 0;  // stays highlighted for a few frames
     int rememberedHoverFrames = 0;
 
     HudButton hoveredButton = HudButton::None;
     int hoveredMenuEntry = -1;  // of the menu above that button
-    int hoveredScoreRow = -1;
-    Box rightPanelPlace;  // names on the map keep clear of it
-    bool objectivesHovered = false;
-    bool briefingShown = false, briefingHovered = false;  // or the outcome
-    bool continueHovered = false;                         // of the briefing
-    int hoveredSnapshot = -1;                             // of a replay
-    UnitType* tooltipUnitType = nullptr;
-    Technology* tooltipTechnology = nullptr;
 
     Placement placement;
     ProductionScreen production;

@@ -7,7 +7,6 @@
 #include "hud/diplomacy/panel.h"
 #include "hud/economy/description_panels.h"
 #include "hud/economy/research_tree.h"
-#include "hud/economy/technology_nodes.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/hud_parts.h"
@@ -54,22 +53,22 @@ void DrawBackdrop(const GameHud& hud) {
     FinishLayer();
 }
 
+template <class Hover>
+void Renew(Hover& hover) {
+    hover = {};
+}
+
 // But for what a part must know of its last frame.
 void ForgetHover(GameHud& hud) {
-    hud.closeHovered = hud.objectivesHovered = false;
-    hud.briefingShown = hud.briefingHovered = hud.continueHovered = false;
-    hud.rightPanelPlace = {};
-    hud.hoveredGroup = hud.hoveredScoreRow = hud.hoveredSnapshot = hud.toggles.hovered = -1;
-    hud.hoveredUnit = hud.highlightedUnit = nullptr;
-    hud.tooltipUnitType = hud.placement.hoveredType = hud.production.hoveredType = nullptr;
-    hud.tooltipTechnology = hud.production.hoveredClass = hud.research.hovered = nullptr;
-    hud.placement.overBar = hud.selectionList.hovered = false;
-    hud.placement.refusal.clear();
-    hud.production.queue.hovered = hud.research.queue.hovered = false;
-    hud.production.hoveredItem = -1;
-    hud.diplomacy.hover = {};
-    hud.results.hover = {};
-    hud.filter = {};
+    Renew<HudHover>(hud);
+    Renew<PlacementHover>(hud.placement);
+    Renew<ProductionHover>(hud.production);
+    Renew<ResearchHover>(hud.research);
+    Renew(hud.diplomacy.hover);
+    Renew(hud.results.hover);
+    Renew(hud.filter);
+    hud.toggles.hovered = -1;
+    for (ScrolledList* list : {&hud.selectionList, &hud.production.queue, &hud.research.queue}) list->hovered = false;
     if (hud.rename) hud.rename->drawn = false;
     if (hud.diplomacy.nameEdit) hud.diplomacy.nameEdit->drawn = false;
 }

@@ -40,10 +40,10 @@ bool TurnsSlide(const InputRecord& event) {
            (event.kind == MouseInput && event.Is(LeftUp | RightUp));
 }
 
+// Those with a bar.
 std::vector<ScrolledList*> ListScrolledLists(GameHud& hud) {
-    return {&hud.results.cities,         &hud.selectionList,         &hud.production.units,
-            &hud.production.queue,       &hud.research.tree,         &hud.research.queue,
-            &hud.diplomacy.chooser.list, &hud.diplomacy.picker.list, &hud.diplomacy.votes};
+    return {&hud.results.cities, &hud.production.units,       &hud.production.queue,      &hud.research.tree,
+            &hud.research.queue, &hud.diplomacy.chooser.list, &hud.diplomacy.picker.list, &hud.diplomacy.votes};
 }
 
 // True when that ends the drag of a scroll bar, which is no click.
@@ -239,11 +239,12 @@ bool HandleHudMouseWheel(int delta) {
 bool HandleHudKey(const InputRecord& event) {
     if (!HudExists()) return false;
     GameHud& hud = TheHud();
+    if (HandleChatKey(event)) return true;
     if (hud.results.slidePage > 0) {
         if (TurnsSlide(event)) hud.results.slidePage++;
         return true;
     }
-    if (IsChatPanelOpen()) return event.kind == KeyInput && HandleChatKey(event);
+    if (IsChatPanelOpen()) return false;
     if (hud.briefingShown && IsEnter(event)) {  // as in every other window
         DismissBriefing(hud);
         return true;

@@ -6,7 +6,8 @@ struct InputRecord;
 bool HandleHudMouseEvent(const InputRecord* event);  // presses and releases; null counts as neither
 bool RouteWheelToLogs(int delta);                    // the journal and the chat; asked before the next one
 bool HandleHudMouseWheel(int delta);
-// Asked first, for keys and the mouse alike: the slide show and a name that is being typed take everything.
+// Asked first, for keys and the mouse alike: an open chat takes every key, the slide show and a name that is being
+// typed take everything.
 bool HandleHudKey(const InputRecord& event);
 
 // Whether the mouse is over a panel, so that a click is none on the map.

@@ -7,10 +7,11 @@
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "graph/lazy_image.h"
+#include "graph/shader.h"
 #include "graph/sprite.h"
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/economy/research_queue.h"
-#include "hud/economy/technology_nodes.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "menus/tutorial/tutorial.h"
@@ -111,15 +112,28 @@ void DrawConstructionButton(GameHud& hud, const Box& box) {
     if (hovered) WriteAbove(box, item.unitType ? NameOf(*item.unitType) : NameOf(*item.missileType));
 }
 
+// Cut to a circle.
+void DrawTechnologyImage(const Technology& technology, const Box& place) {
+    constexpr float Radius = 0.95f;  // of the frame's
+    const AtlasSprite picture{technology.image};
+    const Box box =
+        place.Resized(place.width, technology.image ? place.width / GetSpriteAspect(&picture) : place.width);
+    Paint(Main2_Research_Button, box);
+    FlushSpriteBatch();
+    if (!technology.image) return;
+    ShaderScope round(ShaderSet.cutter);
+    SetShaderUniform("border_squared", Radius * Radius);
+    DrawLazyImageQuad(technology.image, box.x, box.y, 0, box.width, box.height);
+    FlushSpriteBatch();
+}
+
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = FindCheapestPrerequisite(LocalPlayer, queue.empty() ? nullptr : queue[0]);
+    Technology* current = queue.empty() ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
-    TechTreeNode node(current, 0, box.CentreX(), box.CentreY(), 0.45f * box.width, Sx(32), nullptr);
-    node.big = true;
-    DrawTechnologyTreeNodes(&node, false, false);
+    DrawTechnologyImage(*current, box.Scaled(0.9f));
     PaintScopeProgress(box, current->points > 0 ? GetProgress(*current, LocalPlayer) / current->points : 1);
     WriteTimeLeft(box, SciencePoints, GetRemainingResearchPoints(*current, LocalPlayer));
     if (hovered) WriteAbove(box, current->localizedName);

@@ -83,7 +83,7 @@ struct NetworkSession {
     ~NetworkSession();
     NetworkSession& operator=(NetworkSession&&);
 
-    Relaxed<uint8_t> isHost = 1;
+    Relaxed<uint8_t> isHost = 1;  // who decides, also in the game room; in a game he has the head world
     Relaxed<int32_t> joinPhase = JoinedNormally;
     std::unique_ptr<NetworkLayerLib> layer;
     std::unique_ptr<NetworkLayerLib> retiredLayer;  // goes with the next frame
@@ -150,6 +150,7 @@ GameParameters& GetSessionSetup();
 void ResetNetworkSession();  // forgets the peers and the game; the set-up and the checksums stay
 void LeaveNetworkSession();  // leaves the lobby first
 NetPeer MakeOwnPeer();
+void BecomeHost();  // of the session as it is
 void StartHosting();
 void ResumeHosting();  // a saved game, which brings its peers
 // Asks the host for the game room, or with a name to come back into its running game.

@@ -54,11 +54,15 @@ NetPeer MakeOwnPeer() {
     return peer;
 }
 
-void ResumeHosting() {
+void BecomeHost() {
     Session.isHost = true;
     Session.gameInfoReceived = true;
     Session.keepAliveEnabled = true;
     Session.hostSteamId = GetOwnSteamId();
+}
+
+void ResumeHosting() {
+    BecomeHost();
     ForgetPeers();
 }
 

@@ -230,11 +230,7 @@ void GameRoom::ChooseMap() {
 
 void GameRoom::ChooseRegions() {
     RunRegionDistributionScreen(m_setup);
-    // Those who join come first, so that the last two without land can leave.
-    for (bool owning : {true, false})
-        for (int side = 0; side < PlayerCount; side++)
-            if (SideOwnsRegions(m_setup, side) == owning && PlayerTable[side].Active != owning)
-                ToggleLobbySideInGame(side);
+    for (int side : ListSidesAtOddsWithRegions(m_setup)) ToggleLobbySideInGame(side);
     Session.repaintRequested = true;
 }
 

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <mutex>
 #include <ranges>
+#include <system_error>
 
 #include "core/files/folders.h"
 #include "core/log.h"
@@ -19,7 +20,12 @@ namespace {
 
 int ReadNumber(const std::string& text) { return static_cast<int>(std::strtol(text.c_str(), nullptr, 10)); }
 
-bool IsHostReachable() { return IsAccountFolderUsable(GetAccountFolder()); }
+// What stands for the service here is the folder of the accounts.
+bool IsHostReachable() {
+    const std::error_code error = OpenAccountFolder(GetAccountFolder());
+    if (error) LogWarning("%s can't be used: %s\n", GetAccountFolder().c_str(), error.message().c_str());
+    return !error;
+}
 
 void Pause(std::chrono::milliseconds time, std::stop_token stop) {
     std::mutex lock;

@@ -106,6 +106,11 @@ int TournamentMatch::PositionOf(int slot) const {
     return entry == entries.end() ? -1 : static_cast<int>(entry - entries.begin());
 }
 
+const TournamentMatch* TournamentSlot::FindMatchOfRound(int round) const {
+    auto match = std::ranges::find(matches, round, &TournamentMatch::round);
+    return match == matches.end() ? nullptr : &*match;
+}
+
 bool Tournament::HasEmptySlot() const {
     return std::ranges::any_of(slots, [](const TournamentSlot& slot) { return slot.playerId.empty(); });
 }
@@ -193,8 +198,7 @@ int FindTournamentChampion(const Tournament& tournament) {
     if (tournament.roundRobin) return FindRoundRobinChampion(tournament);
     for (int i = 0; i < tournament.Players(); i++) {
         const TournamentSlot& slot = tournament.slots[i];
-        bool finished = !slot.matches.empty() && slot.MatchCount() >= tournament.rounds && !slot.inProgress;
-        if (finished && slot.matches.back().PositionOf(i) == 0) return i;
+        if (slot.CompletedRounds() >= tournament.rounds && slot.matches.back().PositionOf(i) == 0) return i;
     }
     return -1;
 }
@@ -208,12 +212,12 @@ bool LostNewestMatch(const Tournament& tournament, int slot) {
 bool IsSlotStillInTournament(const Tournament& tournament, int slot) {
     if (slot == -1 || tournament.slots[slot].inProgress) return false;
     if (tournament.roundRobin) return CountOpponentsToMeet(tournament, slot) > 0;
-    return !LostNewestMatch(tournament, slot) && tournament.slots[slot].MatchCount() < tournament.rounds;
+    return !LostNewestMatch(tournament, slot) && tournament.slots[slot].Round() < tournament.rounds;
 }
 
 bool MayMeet(const Tournament& tournament, int slot, int other) {
     const TournamentSlot &one = tournament.slots[slot], &two = tournament.slots[other];
-    return slot != other && (tournament.roundRobin ? !HaveMet(one, other) : one.MatchCount() == two.MatchCount());
+    return slot != other && (tournament.roundRobin ? !HaveMet(one, other) : one.Round() == two.Round());
 }
 
 // Fewer than usual when nobody else can reach the local player's round any more.
@@ -221,14 +225,14 @@ int CountExpectedTournamentPlayers(const Tournament& tournament) {
     const int own = FindLocalTournamentSlot(tournament), usual = tournament.playersPerRound;
     if (own == -1) return usual;
     if (tournament.roundRobin) return std::min(usual, 1 + CountOpponentsToMeet(tournament, own));
-    const int round = tournament.slots[own].MatchCount();
+    const int round = tournament.slots[own].Round();
     const bool isLast = round == tournament.rounds - 1;
     int inRound = 0;
     for (int i = 0; i < tournament.Players(); i++) {
         const TournamentSlot& slot = tournament.slots[i];
         if (!slot.IsActive() || LostNewestMatch(tournament, i)) continue;
-        if (slot.CompletedMatches() < round) return isLast ? -1 : usual;
-        inRound += slot.MatchCount() == round;
+        if (slot.CompletedRounds() < round) return isLast ? -1 : usual;
+        inRound += slot.Round() == round;
     }
     return isLast ? inRound : std::min(usual, inRound);
 }

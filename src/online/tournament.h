@@ -17,7 +17,8 @@ struct TournamentMatch {
     };
     static constexpr int MostEntries = 10;
 
-    std::string name;
+    std::string name;            // who hosted it, and the round
+    int round = 0;               // from 1; where each meets all, the player's own
     std::vector<Entry> entries;  // the best first
 
     int PositionOf(int slot) const;  // -1 for none
@@ -35,7 +36,10 @@ struct TournamentSlot {
 
     bool IsActive() const { return !playerId.empty() && playerId != Dropped; }
     int MatchCount() const { return static_cast<int>(matches.size()); }
-    int CompletedMatches() const { return MatchCount() - inProgress; }
+    // His account may lack rounds that he got through without a game.
+    int Round() const { return matches.empty() ? 0 : matches.back().round; }
+    int CompletedRounds() const { return Round() - inProgress; }
+    const TournamentMatch* FindMatchOfRound(int round) const;
 };
 
 struct Tournament {

@@ -165,21 +165,21 @@ BracketColumn TournamentScreen::ListRound(int round) const {
     BracketColumn column{FormatText(GetUIString(RoundText), round + 1)};
     std::vector<bool> listed(m_tournament.slots.size());
     for (int i = 0; i < m_tournament.Players(); i++) {
-        const TournamentSlot& slot = m_tournament.slots[i];
-        if (listed[i] || slot.MatchCount() <= round) continue;
+        if (listed[i]) continue;
+        const TournamentMatch* match = m_tournament.slots[i].FindMatchOfRound(round + 1);
+        if (!match) continue;
         // Where each meets all, one's first match may be another's second: it is shown as that of the first slot.
-        const auto& entries = slot.matches[round].entries;
         const auto isBefore = [&](const TournamentMatch::Entry& entry) { return entry.slot != -1 && entry.slot < i; };
-        if (m_tournament.roundRobin && std::ranges::any_of(entries, isBefore)) continue;
+        if (m_tournament.roundRobin && std::ranges::any_of(match->entries, isBefore)) continue;
         std::vector<Word>& names = column.matches.emplace_back();
-        for (const TournamentMatch::Entry& entry : slot.matches[round].entries) {
+        for (const TournamentMatch::Entry& entry : match->entries) {
             if (entry.slot != -1) listed[entry.slot] = true;
             names.push_back(NameOf(entry.slot, std::ssize(names) < m_tournament.winners ? PaletteText : PaletteFrame));
         }
     }
     for (int i = 0; i < m_tournament.Players(); i++) {
         const TournamentSlot& slot = m_tournament.slots[i];
-        bool waits = slot.MatchCount() == round && !slot.inProgress && !LostNewestMatch(m_tournament, i);
+        bool waits = slot.Round() == round && !slot.inProgress && !LostNewestMatch(m_tournament, i);
         if (waits && !listed[i] && !slot.displayName.empty()) column.waiting.push_back(NameOf(i, PaletteFrame));
     }
     return column;

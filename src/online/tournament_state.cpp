@@ -24,11 +24,26 @@ constexpr int StartNoticeText = 2867;
 constexpr size_t LongestMatchName = 63;
 
 std::string Item(const std::string& key, int value) { return key + "=" + std::to_string(value) + ";"; }
-std::string MatchName(const TournamentSlot& host, int round) { return host.playerId + "_" + std::to_string(round); }
+
+TournamentMatch MakeMatch(const TournamentSlot& host, int round) {
+    return {host.playerId + "_" + std::to_string(round), round, {}};
+}
+
+// The number at the end of its name.
+int ReadRound(const Tournament& tournament, std::string_view name) {
+    const int round = std::atoi(std::string(name.substr(name.rfind('_') + 1)).c_str());
+    return std::clamp(round, 1, std::max(tournament.rounds, 1));
+}
+
+void AddMatch(const Tournament& tournament, TournamentSlot& slot, TournamentMatch match) {
+    if (tournament.roundRobin) match.round = slot.MatchCount() + 1;
+    slot.matches.push_back(std::move(match));
+}
 
 // Takes its items off the front.
 TournamentMatch ReadTournamentMatch(const Tournament& tournament, std::span<const TournamentItem>& items) {
-    TournamentMatch match{std::string(CutText(items[0].key, LongestMatchName)), {}};
+    TournamentMatch match{
+        std::string(CutText(items[0].key, LongestMatchName)), ReadRound(tournament, items[0].key), {}};
     size_t count = std::min<size_t>(std::clamp(items[0].Number(), 0, TournamentMatch::MostEntries), items.size() - 1);
     for (const TournamentItem& entry : items.subspan(1, count))
         match.entries.push_back({FindTournamentSlot(tournament, entry.key), entry.Number()});
@@ -96,7 +111,7 @@ void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now)
     for (int i = 0; i < tournament.Players(); i++) {
         TournamentSlot& slot = tournament.slots[i];
         slot.updated = std::max(slot.updated, since);
-        int64_t hours = int64_t{tournament.inactivityTimeoutHours} * (slot.CompletedMatches() > 0 ? 2 : 1);
+        int64_t hours = int64_t{tournament.inactivityTimeoutHours} * (slot.CompletedRounds() > 0 ? 2 : 1);
         if (!slot.playerId.empty() && now - slot.updated > hours * 3600) slot.playerId = TournamentSlot::Dropped;
     }
 }
@@ -105,18 +120,17 @@ void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now)
 // The local player knows himself which ones he has begun.
 void TakeOverFinishedMatches(Tournament& tournament) {
     const int own = FindLocalTournamentSlot(tournament);
-    for (int round = 0; round < tournament.rounds; round++)
-        for (const TournamentSlot& witness : tournament.slots) {
-            if (witness.CompletedMatches() <= round) continue;
-            const TournamentMatch match = witness.matches[round];
-            for (const TournamentMatch::Entry& entry : match.entries) {
-                if (entry.slot == -1 || entry.slot == own) continue;
-                TournamentSlot& named = tournament.slots[entry.slot];
-                // In a knock-out, all play their matches in the same order.
-                if (named.inProgress || (!tournament.roundRobin && named.MatchCount() != round)) continue;
-                if (!std::ranges::count(named.matches, match.name, &TournamentMatch::name))
-                    named.matches.push_back(match);
-            }
+    std::vector<TournamentMatch> finished;
+    for (const TournamentSlot& witness : tournament.slots)
+        finished.insert(finished.end(), witness.matches.begin(), witness.matches.end() - witness.inProgress);
+    std::ranges::stable_sort(finished, {}, &TournamentMatch::round);
+    for (const TournamentMatch& match : finished)
+        for (const TournamentMatch::Entry& entry : match.entries) {
+            if (entry.slot == -1 || entry.slot == own) continue;
+            TournamentSlot& named = tournament.slots[entry.slot];
+            if (named.inProgress || (!tournament.roundRobin && named.Round() >= match.round)) continue;
+            if (!std::ranges::count(named.matches, match.name, &TournamentMatch::name))
+                AddMatch(tournament, named, match);
         }
 }
 
@@ -139,7 +153,7 @@ bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
             stillPlayed = true;
             continue;
         }
-        slot.matches.back() = *known;
+        slot.matches.back().entries = known->entries;
         slot.inProgress = false;
         return true;
     }
@@ -156,21 +170,21 @@ bool GrantTournamentByes(Tournament& tournament) {
     while (!tournament.HasEmptySlot() && !tournament.roundRobin) {
         int round = tournament.rounds;
         bool decided = false;
-        TournamentMatch bye;
+        std::vector<TournamentMatch::Entry> group;
         for (int i = 0; i < tournament.Players(); i++) {
             const TournamentSlot& slot = tournament.slots[i];
-            decided |= slot.CompletedMatches() >= tournament.rounds;
-            if (!slot.IsActive() || LostNewestMatch(tournament, i) || slot.CompletedMatches() > round) continue;
-            if (slot.CompletedMatches() < round) bye.entries.clear();
-            round = slot.CompletedMatches();
-            bye.entries.push_back({i, 0});
+            decided |= slot.CompletedRounds() >= tournament.rounds;
+            if (!slot.IsActive() || LostNewestMatch(tournament, i) || slot.CompletedRounds() > round) continue;
+            if (slot.CompletedRounds() < round) group.clear();
+            round = slot.CompletedRounds();
+            group.push_back({i, 0});
         }
-        bool playing =
-            std::ranges::any_of(bye.entries, [&](auto entry) { return tournament.slots[entry.slot].inProgress; });
-        if (round >= tournament.rounds || playing || std::ssize(bye.entries) > tournament.winners) break;
+        bool playing = std::ranges::any_of(group, [&](auto entry) { return tournament.slots[entry.slot].inProgress; });
+        if (round >= tournament.rounds || playing || std::ssize(group) > tournament.winners) break;
         if (decided && round == tournament.rounds - 1) break;
-        bye.name = MatchName(tournament.slots[bye.entries.back().slot], round + 1);
-        for (const TournamentMatch::Entry& entry : bye.entries) tournament.slots[entry.slot].matches.push_back(bye);
+        TournamentMatch bye = MakeMatch(tournament.slots[group.back().slot], round + 1);
+        bye.entries = group;
+        for (const TournamentMatch::Entry& entry : group) tournament.slots[entry.slot].matches.push_back(bye);
         involvedLocal |= bye.PositionOf(FindLocalTournamentSlot(tournament)) != -1;
     }
     return involvedLocal;
@@ -254,6 +268,8 @@ void ReadTournamentState(Tournament& tournament, int slot, std::string_view text
     own.matches.clear();
     while (own.MatchCount() < all[0].Number() && !items.empty())
         own.matches.insert(own.matches.begin(), ReadTournamentMatch(tournament, items));
+    if (tournament.roundRobin)
+        for (int i = 0; i < own.MatchCount(); i++) own.matches[i].round = i + 1;
     own.inProgress = all[1].Number() != 0 && !own.matches.empty();
     for (const TournamentItem& item : items) {
         if (EqualNoCase(item.key, "registered")) own.registered = ParseTournamentDate(item.value);
@@ -318,10 +334,12 @@ void StartTournamentMatch() {
     const TournamentSlot* host = FindHostOfGame();
     if (!host) return;
     std::vector<Participant> participants = ListParticipants(*CurrentTournament);
-    const TournamentMatch match{MatchName(*host, host->MatchCount() + 1), CollectTournamentEntries(participants)};
+    TournamentMatch match = MakeMatch(*host, host->Round() + 1);
+    match.entries = CollectTournamentEntries(participants);
     for (const Participant& participant : participants) {
-        CurrentTournament->slots[participant.slot].matches.push_back(match);
-        CurrentTournament->slots[participant.slot].inProgress = true;
+        TournamentSlot& slot = CurrentTournament->slots[participant.slot];
+        AddMatch(*CurrentTournament, slot, match);
+        slot.inProgress = true;
     }
     SaveTournamentState(*CurrentTournament);
 }

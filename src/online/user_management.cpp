@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <future>
 #include <optional>
 #include <thread>
@@ -107,7 +109,10 @@ void TakeTitleData(const TitleData& title) {
 }  // namespace
 
 void InitUserManagement() {
+    errno = 0;
     OwnIdentity = Identity::Load(UserPath(IdentityFile));
+    if (!OwnIdentity)
+        LogWarning("%s can't be used: %s\n", UserPath(IdentityFile).c_str(), errno ? std::strerror(errno) : "no key");
     LoginRequest request{OwnIdentity, ChoosePlayerName(), PlayerEmail, TakeConfiguredPassword()};
     OnlinePlayerName = request.name;
     PlayerAvatar = MakeAvatar(GetOwnIdentity().Id());

@@ -1,6 +1,7 @@
 #include "platform/account_store.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -71,10 +72,11 @@ void Account::SetStatistic(const std::string& statistic, int32_t value) {
     if (old == statistics.end() || old->second.value != value) statistics[statistic] = {value, NowMs()};
 }
 
-bool IsAccountFolderUsable(const std::string& folder) {
+std::error_code OpenAccountFolder(const std::string& folder) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);
-    return std::filesystem::is_directory(folder, error) && access(folder.c_str(), R_OK | W_OK | X_OK) == 0;
+    if (!error && access(folder.c_str(), R_OK | W_OK | X_OK) != 0) error = {errno, std::generic_category()};
+    return error;
 }
 
 AccountStore::AccountStore(std::string folder, const Identity& own)

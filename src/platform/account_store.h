@@ -37,8 +37,8 @@ struct RankedAccount {
     int position = 0;  // from 0
 };
 
-// Whether accounts can be kept in the folder, which is made when it is missing.
-bool IsAccountFolderUsable(const std::string& folder);
+// The folder is made when it is missing. Gives what keeps accounts out of it.
+std::error_code OpenAccountFolder(const std::string& folder);
 
 // There is no server. Every program keeps the accounts that it has heard of in a folder, and hands them on to others on
 // the local network. Each is signed by its player, who alone can change it. Any thread may use the store.

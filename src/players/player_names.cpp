@@ -38,18 +38,7 @@ std::string FormatDisplayName(const Player& player, std::string_view name) {
     return CutName(shown, 255);
 }
 
-static void MeasureDisplayName(Player& player) {
-    player.DisplayNameWidth = static_cast<float>(GetTextWidthInFace(player.DisplayName, 2, FontCondensed));
-}
-
-void UpdateDisplayName(Player& player) {
-    player.DisplayName = FormatDisplayName(player, player.ResolvedName);
-    MeasureDisplayName(player);
-}
-
-void UpdateDisplayNameWidths() {
-    for (int i = 0; i < PlayerCount; i++) MeasureDisplayName(PlayerTable[i]);
-}
+void UpdateDisplayName(Player& player) { player.DisplayName = FormatDisplayName(player, player.ResolvedName); }
 
 void RelocalizePlayerNames() {
     for (int i = 0; i < PlayerCount; i++) {

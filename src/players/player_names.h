@@ -17,7 +17,6 @@ void UpdateDisplayName(Player& player);
 const std::string& GetNameInTexts(const Player& player);
 // What the display name would be if the player were called so.
 std::string FormatDisplayName(const Player& player, std::string_view name);
-void UpdateDisplayNameWidths();
 // All names again, in a new language.
 void RelocalizePlayerNames();
 

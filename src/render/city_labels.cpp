@@ -14,42 +14,29 @@
 #include "graph/fonts.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
-#include "hud/units/selection.h"
-#include "players/economy/economy.h"
 #include "players/player_names.h"
+#include "render/city_placement.h"
 #include "render/map_camera.h"
 #include "render/map_line.h"
 #include "render/nameplates.h"
 #include "render/screen_grid.h"
 #include "render/unit_view.h"
-#include "rules/missiles/targeting.h"
-#include "rules/missiles/values.h"
-#include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "state/relations.h"
 #include "state/units/unit.h"
-#include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
-#include "units/combat/strike_estimates.h"
 #include "units/sieges/siege.h"
-#include "units/unit_queries.h"
 
 namespace {
 
-constexpr float MarkerSize = 40;
 constexpr float DotShare = 1 / 7.5f;  // a dot's radius in widths of its marker
 
 constexpr int FullLabelFade = 30;
 constexpr int OccupationPulse = 140;  // UI ticks
-constexpr int FramesUntilStale = 5;
 
 Box SquareAround(Vec2 centre, float half) { return {centre.x - half, centre.y - half, 2 * half, 2 * half}; }
-
-UnitDrawState& MarkerOf(const City& city) { return city.CityUnit[0]->DrawState; }
-Vec2 CentreOf(const City& city) { return BoxOf(*city.CityUnit[0]).Centre(); }
 
 ScreenCells<City*, 32> LabelGrid, BadgeGrid;
 float LabelHeight = 0;
@@ -106,71 +93,19 @@ void PlaceBadge(City& city, int fontSize) {
     marker.BadgeShown = marker.BadgeShown && BadgeGrid.Add(box, &city);
 }
 
-// The city's 3D model takes the dot's place close to the ground.
-void FadeModel(const City& city, float labelAlpha) {
-    UnitDrawState& marker = MarkerOf(city);
-    bool stale = FrameCounter - marker.placedFrame > FramesUntilStale;
-    marker.placedFrame = FrameCounter;
-    if (city.ModelFile.empty()) return;
-    if (labelAlpha == 0) {
-        marker.animated = true;
-        if (stale)
-            marker.fade = FullModelFade;
-        else if (UITickAdvanced && marker.fade < FullModelFade)
-            marker.fade++;
-        return;
-    }
-    if (stale) marker.fade = 0;
-    marker.animated = marker.fade > 0;
-    if (UITickAdvanced && marker.fade > 0) marker.fade--;
-}
-
-int EstimateStrike(const City& city, const MissileType* weapon, Unit* carrier) {
-    int population = city.Population[0];
-    if (LocalPlayer < 0 || !weapon) return population;
-    return int(std::lround(EstimateCityStrikeDamage(LocalPlayer, city, weapon, carrier, -1, population)));
-}
-
-void LayOutCity(const MapStruct& map, City& city, int fontSize, float scale, const MissileType* weapon, Unit* carrier) {
+void LayOutLabel(const MapStruct& map, City& city, int fontSize, float scale) {
     CityMarker& label = city.Marker;
-    UnitDrawState& marker = MarkerOf(city);
-    label.StrikeEstimate = EstimateStrike(city, weapon, carrier);
-    label.BadgeShown = false;
-    label.BadgeTextWidth = 0;
-
-    marker.place = city.Position;
-    Vec3 centre;
-    WorldToScreen(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map), centre.x,
-                  centre.y, centre.z);
-    marker.drawn = centre.z >= LeastVisibleDepth;
-    label.LabelVisible = marker.drawn;
-    if (!marker.drawn) return;
-
-    float zoom = map.MapScale / 10, growth = zoom > 1 ? std::min(3.0f, std::pow(zoom, 0.25f)) : zoom;
-    float size = UIScale.x * map.CityScaling * 2 * city.GetPopulationScale(0) * MarkerSize * growth *
-                 float(DisplaySize.width) / 4096;
-    if (DrawNameplates && weapon && LocalPlayer >= 0 && !IsPermanentAllyOf(LocalPlayer, city.Owner) &&
-        label.StrikeEstimate > 0) {
-        label.BadgeShown = true;
-        label.BadgeTextWidth = float(GetTextWidthInFace(std::to_string(label.StrikeEstimate), fontSize, FontBasic));
-        size = std::max(size, std::max(label.BadgeTextWidth, float(GetFontLineHeight(fontSize))) / 1.5f);
-    }
-
-    const AtlasSprite* image = city.GetSizeImage();
-    float imageWidth = image ? GetSpriteNaturalWidth(image) : 0;
-    marker.width = 1.75f * size;
-    marker.height = marker.width * (imageWidth > 0 ? GetSpriteNaturalHeight(image) / imageWidth : 1);
-    marker.drawn = PlaceBoxes(marker, map, centre);
+    const UnitDrawState& marker = MarkerOf(city);
     label.LabelVisible = marker.drawn && DrawNameplates;
     if (!marker.drawn) return;
-
-    float lineHeight = float(GetFontLineHeight(fontSize)) * scale;
-    float plate = float(GetSpriteWidth(SkinSpriteTable[City_Name_Frame_Top_Left]));
+    const float lineHeight = float(GetFontLineHeight(fontSize)) * scale;
+    const float plate = float(GetSpriteWidth(SkinSpriteTable[City_Name_Frame_Top_Left]));
     if (!city.LabelWidths[fontSize].alternative) city.UpdateLabel();
-    label.LabelX = CentreOf(city).x - marker.width / 2 + marker.width / growth * zoom / 6;
+    label.LabelX =
+        CentreOf(city).x - marker.width / 2 + marker.width / GetCityMarkerGrowth(map) * (map.MapScale / 10) / 6;
     label.LabelY = CentreOf(city).y - lineHeight / 2;
     label.LabelWidth = float(city.LabelWidths[fontSize].alternative) * scale + 1.5f * plate;
-    label.LabelMargin = plate / 2 + size;
+    label.LabelMargin = plate / 2 + marker.width / MarkerWidths;
     if (label.BadgeShown)
         label.LabelMargin =
             std::max(label.LabelMargin, CentreOf(city).x + MeasureBadge(city, fontSize).radius + plate - label.LabelX);
@@ -189,13 +124,13 @@ Color LabelColor(const City& city) {
     return LerpColor(PaletteWhite, alarm, std::fabs(std::sin(phase * Pi)));
 }
 
-// Calls draw(shift) for the place itself and, on the flat map, for the copies beside it.
+// Where a name or mark can be seen. The tilted view has each place once.
 template <class Draw>
-void DrawOnMapCopies(const MapStruct& map, Draw&& draw) {
-    draw(0.0f);
-    if (map.GlobeView || map.TerrainView) return;
-    if (map.MapShiftX > 0) draw(-map.FlatMapWidth);
-    if (map.MapShiftX + map.FlatMapWidth < float(DisplaySize.width)) draw(map.FlatMapWidth);
+void VisitLabelCopies(const MapStruct& map, float left, float right, Draw&& draw) {
+    auto drawOnScreen = [&](float shift) {
+        if (right + shift >= 0 && left + shift <= float(DisplaySize.width)) draw(shift);
+    };
+    map.TerrainView ? drawOnScreen(0) : VisitMapCopies(map, left, right, drawOnScreen);
 }
 
 bool IsShown(const City& city) { return city.CityUnit[0] && MarkerOf(city).drawn && !city.IsInUnownedRegion(); }
@@ -220,9 +155,8 @@ void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale
     float height = float(GetFontLineHeight(fontSize)) * scale;
     Color color = LabelColor(city);
     SetGlobalAlpha(outerAlpha * std::min(1.0f, float(label.LabelFade) / FullLabelFade));
-    DrawOnMapCopies(map, [&](float shift) {
+    VisitLabelCopies(map, left - plateHeight, left + width + plateHeight, [&](float shift) {
         float x = left + shift;
-        if (x - plateHeight > float(DisplaySize.width) || x + width + plateHeight < 0) return;
         DrawCityNameFrame(x, label.LabelY + plateHeight / 2, 0, width, height - plateHeight);
         QueueTextColored(x, label.LabelY + 1, 0, city.MapName, PaletteBlack, fontSize, scale);
         QueueTextColored(x, label.LabelY, 0, city.MapName, color, fontSize, scale);
@@ -272,9 +206,8 @@ void DrawDots(const MapStruct& map) {
 
         Color color = GetDrawColor(*city->CityUnit[0]);
         color.a = 1;
-        DrawOnMapCopies(map, [&](float shift) {
+        VisitLabelCopies(map, centre.x - radius, centre.x + radius, [&](float shift) {
             float x = centre.x + shift;
-            if (x + radius < 0 || x - radius > float(DisplaySize.width)) return;
             if (shadow > 0) DrawDisc(x + 1, centre.y - 1, radius, ScaledColor(PaletteBlack, shadow));
             DrawDisc(x, centre.y, radius, ScaledColor(color, strength));
         });
@@ -299,40 +232,13 @@ int PickCityLabelFontSize(const MapStruct& map, float& scale) {
     return size;
 }
 
-const MissileType* FindBestStrikeWeapon(const MapStruct&, Unit*& carrier) {
-    Unit* selected = carrier = GetSelectedUnit();
-    if (!selected || selected->Owner != LocalPlayer) return nullptr;
-    const MissileType* best = nullptr;
-    float bestValue = 0;
-    auto consider = [&](Unit* unit) {
-        if (!unit || !unit->ConfigUsed) return;
-        for (const MissileLoadEntry& entry : GetMissilesForUnit(*unit->ConfigUsed, *unit)) {
-            const MissileType& type = *entry.type;
-            if (GetProjectedValue(type, ProductionCostProperty, LocalPlayer) <= 0) continue;
-            if (!CanBeUsedAgainstClass(type, CityClass)) continue;
-            int heads = int(GetProjectedValueForUnit(type, HeadsProperty, unit));
-            float value = GetProjectedValueForUnit(type, DamageProperty, unit) * float(std::max(1, heads));
-            if (value <= bestValue) continue;
-            best = &type;
-            bestValue = value;
-            carrier = unit;
-        }
-    };
-    for (const HostedEntry& hosted : selected->Hosted) consider(hosted.unit);
-    consider(selected);
-    return best;
-}
-
-void LayoutCityLabels(MapStruct& map, int fontSize, float scale, const MissileType* weapon, Unit* carrier) {
+void LayOutCityLabels(MapStruct& map, int fontSize, float scale) {
     LabelGrid.Clear();
     BadgeGrid.Clear();
     FontFaceScope face(FontAlt);
     LabelHeight = float(GetFontLineHeight(fontSize)) * scale;
     for (const auto& city : map.Cities)
-        if (city->CityUnit[0]) LayOutCity(map, *city, fontSize, scale, weapon, carrier);
-    float labelAlpha = GetCityLabelAlpha(map);
-    for (const auto& city : map.Cities)
-        if (city->CityUnit[0] && MarkerOf(*city).drawn) FadeModel(*city, labelAlpha);
+        if (city->CityUnit[0]) LayOutLabel(map, *city, fontSize, scale);
 }
 
 bool CoversCityName(const Box& box) {
@@ -384,7 +290,7 @@ void DrawCityBadges(MapStruct& map, int fontSize) {
         const LabelColors colors = ChooseBadgeColors(owner);
         std::string text = std::to_string(city->Marker.StrikeEstimate);
         float x = centre.x - city->Marker.BadgeTextWidth * scale / 2, y = centre.y - lineHeight * scale / 2;
-        DrawOnMapCopies(map, [&](float shift) {
+        VisitLabelCopies(map, centre.x - radius, centre.x + radius, [&](float shift) {
             QueueTextColored(x + shift, y + 1, 0, text, colors.contrast, fontSize, scale);
             QueueTextColored(x + shift, y, 0, text, colors.text, fontSize, scale);
         });

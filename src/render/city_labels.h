@@ -2,15 +2,11 @@
 
 struct Box;
 struct MapStruct;
-struct MissileType;
-struct Unit;
 
-// Names and marks of cities, and what a strike of the selected unit would do to them.
+// Names and marks of cities, which PlaceCities has placed.
 
 int PickCityLabelFontSize(const MapStruct& map, float& scale);
-// The selected unit's best weapon against cities, its own or one that it carries; null without one.
-const MissileType* FindBestStrikeWeapon(const MapStruct& map, Unit*& carrier);
-void LayoutCityLabels(MapStruct& map, int fontSize, float scale, const MissileType* weapon, Unit* carrier);
+void LayOutCityLabels(MapStruct& map, int fontSize, float scale);
 bool CoversCityName(const Box& box);  // one that shows
 void DrawCityNames(MapStruct& map, int fontSize, float scale);
 void DrawCityBadges(MapStruct& map, int fontSize);

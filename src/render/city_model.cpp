@@ -28,7 +28,7 @@ std::list<CityModel*> cache;  // the one used last first
 float AppearScale(const Unit& unit) { return unit.DrawState.fade < 20 ? (unit.DrawState.fade + 1) / 21.0f : 1; }
 
 bool CanDraw(const City& city) {
-    return !city.ModelFile.empty() && city.CityUnit[0] && city.CityUnit[0]->DrawState.drawn && city.IsOnScreen();
+    return city.HasModel() && city.CityUnit[0] && city.CityUnit[0]->DrawState.drawn && city.IsOnScreen();
 }
 
 Mat4 GetPlacement(const City& city, const MapStruct& map) {
@@ -97,7 +97,7 @@ bool City::IsOnScreen() const {
 }
 
 void City::DrawModel(MapStruct& map, float brightness) {
-    if (!CanDraw(*this) || !CityUnit[0]->DrawState.animated) return;
+    if (!CanDraw(*this) || !CityUnit[0]->DrawState.modelShown) return;
     const Color tint = IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*CityUnit[0]);
     Draw(*this, map, ScaledColor(tint, brightness), false);
 }

@@ -12,6 +12,7 @@
 #include "graph/shader.h"
 #include "graph/text.h"
 #include "render/city_labels.h"
+#include "render/city_placement.h"
 #include "render/globe.h"
 #include "render/map_camera.h"
 #include "render/map_drawing.h"
@@ -34,9 +35,9 @@ void MoveCamera(WorldFrame& frame) {
 }
 
 void LayOutCities(WorldFrame& frame) {
-    frame.strikeWeapon = FindBestStrikeWeapon(frame.map, frame.strikeCarrier);
     frame.cityFontSize = PickCityLabelFontSize(frame.map, frame.cityTextScale);
-    LayoutCityLabels(frame.map, frame.cityFontSize, frame.cityTextScale, frame.strikeWeapon, frame.strikeCarrier);
+    PlaceCities(frame.map, frame.cityFontSize);
+    LayOutCityLabels(frame.map, frame.cityFontSize, frame.cityTextScale);
 }
 
 void CountTicks(WorldFrame& frame) {
@@ -98,8 +99,7 @@ void DrawStrikes(WorldFrame& frame) { DrawCityBadges(frame.map, frame.cityFontSi
 // Close to the ground cities are models.
 void DrawCityModels(WorldFrame& frame) {
     float strength = 1 - GetCityLabelAlpha(frame.map);
-    if (strength <= 0 ||
-        std::ranges::all_of(frame.map.Cities, [](const auto& city) { return city->ModelFile.empty(); }))
+    if (strength <= 0 || std::ranges::all_of(frame.map.Cities, [](const auto& city) { return !city->HasModel(); }))
         return;
     ModelDrawing drawing(GetSceneProjection(frame.map));
     for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);

@@ -88,7 +88,6 @@ void UpdateView(MapStruct& map) {
     if (map.GlobeView) {
         map.GlobeModel = RotatedAboutYThenX(Pi + turnX, -turnY);
         al_translate_transform_3d(&map.GlobeModel, width / 2, height / 2, -map.GlobeRadius);
-        map.CameraProjection = Composed(camera, map.Projection);
         if (!map.TerrainView) {
             map.Projection = Mat4();
             al_orthographic_transform(&map.Projection, -width / 2, -height / 2,
@@ -104,7 +103,6 @@ void UpdateView(MapStruct& map) {
             al_translate_transform_3d(&map.OverlayTransform, 0, 0, -map.GlobeRadius);
             al_compose_transform(&map.OverlayTransform, &camera);
             al_compose_transform(&map.OverlayTransform, &map.Projection);
-            map.CameraProjection = map.OverlayTransform;
         } else {
             al_orthographic_transform(&map.OverlayTransform, 0, 0, -1, width, height, 1);
         }
@@ -112,7 +110,7 @@ void UpdateView(MapStruct& map) {
         ScreenToGlobeVector(map, width / 2, height / 4, upperVector);
     } else {
         map.InverseModelView = InvertMat4(camera);
-        map.ViewProjection = map.CameraProjection = Composed(camera, map.Projection);
+        map.ViewProjection = Composed(camera, map.Projection);
         map.GlobeModel = Mat4();
         ScreenToMap(map, width / 2, height / 2, true, centreX, centreY);
         map.ViewCentreVector = MapCoordsToYUpVector(centreX, centreY);

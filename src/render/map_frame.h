@@ -3,8 +3,6 @@
 #include <cstdint>
 
 struct MapStruct;
-struct MissileType;
-struct Unit;
 struct WorldState;
 template <class T>
 class Setting;
@@ -18,8 +16,6 @@ struct WorldFrame {
 
     int cityFontSize = 1;
     float cityTextScale = 1;
-    const MissileType* strikeWeapon = nullptr;  // the selected unit's best one against cities
-    Unit* strikeCarrier = nullptr;
 };
 
 // Draws the map or the globe with all that stands on it, once a frame on the main thread. Nothing without a tile set.

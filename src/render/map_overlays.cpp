@@ -30,20 +30,11 @@
 
 namespace {
 
-// Calls draw(x) for the place itself and, on the flat map, for the copies of the map beside it.
-template <class Draw>
-void DrawOnMapCopies(const MapStruct& map, float x, Draw&& draw) {
-    draw(x);
-    if (map.GlobeView) return;
-    VisitMapCopies(map, map.MapShiftX, map.MapShiftX + map.FlatMapWidth, [&](float shift) {
-        if (shift != 0) draw(x + shift);
-    });
-}
-
 void DrawOverFlatMap(const MapStruct& map, LazyImage* image, const Color& tint) {
-    DrawOnMapCopies(map, map.MapShiftX, [&](float x) {
-        DrawLazyImageStretched(image, x, map.MapShiftY + map.FlatMapOffsetY, 0, map.FlatMapWidth, map.FlatMapHeight,
-                               tint);
+    const float left = map.MapShiftX;
+    VisitMapCopies(map, left, left + map.FlatMapWidth, [&](float shift) {
+        DrawLazyImageStretched(image, left + shift, map.MapShiftY + map.FlatMapOffsetY, 0, map.FlatMapWidth,
+                               map.FlatMapHeight, tint);
     });
 }
 
@@ -210,7 +201,7 @@ void DrawGraticule(MapStruct& map) {
 void DrawWrappedGlowSpot(const MapStruct& map, float x, float y, float z, float size, const Color& color) {
     if (z < LeastVisibleDepth) return;
     z = ViewPoint(map, {x, y, z}).height;
-    DrawOnMapCopies(map, x, [&](float copyX) { BatchSoftDiamond(copyX, y, size, z, color); });
+    VisitMapCopies(map, x - size, x + size, [&](float shift) { BatchSoftDiamond(x + shift, y, size, z, color); });
 }
 
 void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float size, float angle,
@@ -219,12 +210,13 @@ void DrawWrappedArrowhead(const MapStruct& map, float x, float y, float z, float
     z = ViewPoint(map, {x, y, z}).height;
     float xs[2] = {-size / 2, size / 2}, ys[2] = {-size, -size};
     RotateAndTranslatePoints(xs, ys, 2, angle, x, y);
-    DrawOnMapCopies(map, 0, [&](float shift) {
+    VisitMapCopies(map, x - 2 * size, x + 2 * size, [&](float shift) {
         BatchFadingTriangle(x + shift, y, xs[0] + shift, ys[0], xs[1] + shift, ys[1], z, color);
     });
 }
 
 void DrawWrappedSoftRing(const MapStruct& map, float x, float y, float z, float size, float width, const Color& color) {
-    DrawOnMapCopies(map, x,
-                    [&](float copyX) { BatchSoftEllipseRing(copyX, y, z, size, size, color, width * UIScale.x); });
+    const float reach = size + width * UIScale.x;
+    VisitMapCopies(map, x - reach, x + reach,
+                   [&](float shift) { BatchSoftEllipseRing(x + shift, y, z, size, size, color, width * UIScale.x); });
 }

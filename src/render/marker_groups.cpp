@@ -211,7 +211,7 @@ bool PushMarkerGroupsApart() {
 }
 
 bool TakesPart(const Unit& unit) {
-    return IsOnScreen(unit) && !unit.DrawState.fading && IsOperational(unit) && IsDetected(unit) &&
+    return IsOnScreen(unit) && !unit.DrawState.modelShown && IsOperational(unit) && IsDetected(unit) &&
            !HidesOwnershipFrom(unit, LocalPlayer);
 }
 

@@ -99,7 +99,7 @@ Color GetModelTint(const Unit& unit) {
 
 void ShowUnitModel(Unit& unit, const MapStruct& map) {
     const UnitDrawState& draw = unit.DrawState;
-    if (!draw.fading || !unit.ModelInstance || unit.MissileAnimationData || !IsOnScreen(unit)) return;
+    if (!draw.modelShown || !unit.ModelInstance || unit.MissileAnimationData || !IsOnScreen(unit)) return;
     const UnitModel& model = *unit.ModelInstance->model;
     const int unitClass = unit.Type->UnitClass;
     ShownModel& added = Models.emplace_back(ShownModel{
@@ -140,7 +140,7 @@ float GetExhaustIntensity(const PartEnds& flame, float risen) {
 void ShowLaunch(const Unit& missile, const MapStruct& map) {
     const MissileAnimationData* launch = missile.MissileAnimationData.get();
     const Unit* launcher = missile.Host;
-    if (!launch || !launch->instance || !launcher || !launcher->DrawState.fading || !IsDetected(missile)) return;
+    if (!launch || !launch->instance || !launcher || !launcher->DrawState.modelShown || !IsDetected(missile)) return;
     if (!launcher->DrawState.drawn || !BoxOf(*launcher).Scaled(4).OverlapsScreen()) return;
     const UnitModel& model = *launch->instance->model;
     const float progress = GetLaunchFraction(missile, FrameTickFraction * TickTime),

@@ -123,7 +123,7 @@ float MeasureHealthBar(const Nameplate& plate, float width) {
 
 // In the tilted view a model towers over its place.
 float GetModelLift(const Unit& unit, const MapStruct& map) {
-    const UnitModel* model = map.TerrainView && unit.DrawState.fading ? GetModelForUnit(*unit.Type, unit) : nullptr;
+    const UnitModel* model = map.TerrainView && unit.DrawState.modelShown ? GetModelForUnit(*unit.Type, unit) : nullptr;
     if (!model) return 0;
     float depthOnScreen = std::max(0.001f, unit.DrawState.projectedY / float(DisplaySize.height));
     float tilt = std::min(Pi / 2, Pi / (10 * depthOnScreen) * GetZoomBlendFactor(map));

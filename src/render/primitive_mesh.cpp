@@ -56,7 +56,6 @@ void BuildSphereCapMesh(PrimitiveMesh& mesh, float angle, int rings, int segment
     mesh.scale = {1, 1, 1};
     mesh.rings = rings;
     mesh.segments = segments;
-    mesh.capCosine = std::cos(angle);
     mesh.vertices.push_back({0, 0, 1, 0.5f, 0.5f, color});
     float rim = std::sqrt(2 - 2 * std::cos(angle));
     for (int ring = 1; ring <= rings; ring++) {

@@ -19,7 +19,6 @@ struct PrimitiveMesh {
     Vec3 scale{1, 1, 1};   // to which the vertices were brought last
     // Of a cap.
     int rings = 0, segments = 0;
-    float capCosine = 0;  // of its angular radius
 
     int64_t lastUsed = 0;  // a UI tick
     // On the card, made when first drawn.

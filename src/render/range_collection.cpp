@@ -58,11 +58,9 @@ const UnitType* FindTypeThatNeedsProducer() {
                                                                                                 : placed->Type;
 }
 
-bool ProducesForLocalPlayer(const Unit& unit, const UnitType* produced, const MapStruct& map) {
-    if (!produced || LocalPlayer < 0 || unit.Owner < 0 || !ProducesUnitType(*unit.Type, *produced)) return false;
-    return unit.Owner == LocalPlayer ||
-           (map.AllowBuildingOnAlliedTerritory && AllianceHasPolicy(LocalPlayer, PolicyBuildOnTerritory) &&
-            IsAlliedWith(LocalPlayer, unit.Owner));
+bool ProducesForLocalPlayer(const Unit& unit, const UnitType* produced) {
+    return produced && LocalPlayer >= 0 && unit.Owner >= 0 && ProducesUnitType(*unit.Type, *produced) &&
+           CanBuildOnTerritoryOf(LocalPlayer, unit.Owner);
 }
 
 void ChooseRings(Unit& unit, const MapStruct& map, const Unit* selected) {
@@ -140,12 +138,12 @@ void CollectMapRangeRings() {
         Unit& unit = *node.unit;
         HideRings(unit);
         ChooseRings(unit, map, selected);
-        if (ProducesForLocalPlayer(unit, produced, map)) EnableRangeCircles(unit, ShowPlacementRing);
+        if (ProducesForLocalPlayer(unit, produced)) EnableRangeCircles(unit, ShowPlacementRing);
         CollectRangeRings(unit);
     }
     for (const auto& city : map.Cities) {
         Unit* unit = city->CityUnit[0];
-        if (!unit || !ProducesForLocalPlayer(*unit, produced, map) || city->IsInUnownedRegion()) continue;
+        if (!unit || !ProducesForLocalPlayer(*unit, produced) || city->IsInUnownedRegion()) continue;
         EnableRangeCircles(*unit, ShowPlacementRing);
         CollectRangeRings(*unit);
     }

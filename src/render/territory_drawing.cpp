@@ -26,6 +26,7 @@
 #include "render/region_labels.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 
 namespace {
@@ -156,8 +157,8 @@ Territories CollectTerritories(const MapStruct& map) {
     for (int i = 0; i < PlayerCount; i++) {
         BorderSet* borders = map.PlayerBorderSets[i].get();
         if (!borders || !PlayerTable[i].Active) continue;
-        shown.borders.push_back({*borders, PlayerTable[i].CurrentColor, map.CanLocalPlayerBuildOnTerritoryOf(i),
-                                 valuesShown ? 0 : highlight});
+        const bool mayBuild = LocalPlayer >= 0 && CanBuildOnTerritoryOf(LocalPlayer, i);
+        shown.borders.push_back({*borders, PlayerTable[i].CurrentColor, mayBuild, valuesShown ? 0 : highlight});
         if (namesShown > 0) AppendNames(map, PlayerTable[i], *borders, namesShown, shown.names);
     }
     if (!triangles) return shown;

@@ -220,8 +220,9 @@ bool AbortBigTextureCycle() {
     return true;
 }
 
-int CountWaitingTiles() {
+int CountWaitingTiles(bool withArrived) {
+    const Streamer& streamer = Streaming();
     std::lock_guard guard(Streaming().lock);
-    return int(Streaming().waiting.size() + Streaming().reading.size() + Streaming().loaded.size()) +
-           bool(Streaming().toDim) + Streaming().dimming;
+    return int(streamer.waiting.size() + streamer.reading.size() + (withArrived ? streamer.loaded.size() : 0)) +
+           bool(streamer.toDim) + streamer.dimming;
 }

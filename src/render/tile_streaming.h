@@ -66,4 +66,4 @@ void RequestDimming(std::shared_ptr<WholeMapLights> lights);  // before any furt
 std::vector<LoadedTile> TakeLoadedTiles();
 // Drops all requests and waits until none is being read any more; false when that would wait for the calling thread.
 bool AbortBigTextureCycle();
-int CountWaitingTiles();
+int CountWaitingTiles(bool withArrived = true);

@@ -58,13 +58,6 @@ bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map) {
     return GetModelScreenSize(*shown.Type) * map.MapScale < smallest * float(DisplaySize.width);
 }
 
-// A destroyed unit keeps the time of its death where others keep that of their occupation.
-float GetOccupationMarkerFade(const Unit& unit) {
-    constexpr float fadeTicks = 120;
-    float left = std::clamp((float(unit.OccupiedSince - UITick) + fadeTicks) / fadeTicks, 0.0f, 1.0f);
-    return left * left / 2;
-}
-
 // ---- Directions on the screen, from the right over the top ----
 
 static float ScreenAngle(const GlobePoint& from, const GlobePoint& to) {

@@ -32,7 +32,6 @@ float GetScreenFlightAngle(const Unit& unit);
 float ScreenAngleOfDirection(const GlobePoint& point, const Vec3& direction, float climb = 0);
 void UpdateModelFrame(Unit& unit, float screenHeading);  // the frame of its movie for where it heads
 bool HitTestLabel(const Unit& unit, float x, float y);
-float GetOccupationMarkerFade(const Unit& unit);  // what is left to see of a destroyed one
 void MarkLoadedLauncherSlots(Unit& unit);
 extern Unit* HoveredMarkerUnit;  // its mark on the map lies under the mouse
 

@@ -45,10 +45,10 @@ void FadeModel(Unit& unit, const MapStruct& map) {
     bool recent = draw.placedFrame >= 0 && FrameCounter - draw.placedFrame <= PlacementFramesUntilStale;
     if (IsTooSmallToDraw(unit, map)) {
         if (!recent) draw.fade = 0;
-        draw.fading = draw.fade > 0 && GetModelInstance(unit);
+        draw.modelShown = draw.fade > 0 && GetModelInstance(unit);
         if (UITickAdvanced && draw.fade > 0) draw.fade--;
     } else {
-        draw.fading = GetModelInstance(unit);
+        draw.modelShown = GetModelInstance(unit);
         if (!recent) draw.fade = FullModelFade;
         if (UITickAdvanced && draw.fade < FullModelFade) draw.fade++;
     }
@@ -56,7 +56,7 @@ void FadeModel(Unit& unit, const MapStruct& map) {
 
 // A model grows with the ground.
 float GetShownSize(const Unit& unit, const MapStruct& map) {
-    bool model = unit.DrawState.fading && !unit.MissileAnimationData;
+    bool model = unit.DrawState.modelShown && !unit.MissileAnimationData;
     return model ? GetModelScreenSize(*unit.Type) * map.MapScale : GetIconDrawSize(unit, map);
 }
 
@@ -160,7 +160,7 @@ void PlaceOnScreen(Unit& unit, const MapStruct& map) {
     draw.drawn = true;
     if (!BoxOf(unit).OverlapsScreen()) return;
     TurnToHeading(unit);
-    if (draw.fading) MarkLoadedLauncherSlots(unit);
+    if (draw.modelShown) MarkLoadedLauncherSlots(unit);
 }
 
 void PlaceUnits(WorldFrame& frame) {
@@ -172,7 +172,9 @@ void PlaceUnits(WorldFrame& frame) {
     }
     for (const UnitNode& node : frame.world->missiles) PlaceOnScreen(*node.unit, frame.map);
     for (const FadingUnit& dying : frame.world->fadingUnits) {
-        dying.unit->DrawState.deathFade = GetOccupationMarkerFade(*dying.unit);
+        const float left =
+            std::clamp(1 - float(UITick - dying.timeOfDeath) / float(FadingUnit::FadingTime), 0.0f, 1.0f);
+        dying.unit->DrawState.deathFade = left * left / 2;
         PlaceOnScreen(*dying.unit, frame.map);
     }
 }

@@ -66,7 +66,6 @@ void UpdateAmbientSound(const Unit& unit) {
 }
 
 enum PictureLevel { SurfaceLevel = 0, OverlayLevel = 1, AbstractLevel = 2, FlyingLevels = 3 };
-constexpr int UnderIce = 1;  // of Unit::Medium
 
 const AtlasSprite* GetFrame(const Unit& unit, const Movie* movie, float width) {
     const AtlasSprite* frame = GetMovieFrameForSize(movie, unit.DrawState.movieFrame, width);
@@ -95,7 +94,7 @@ float GetSpriteShare(const Unit& unit) { return unit.MissileAnimationData ? 1 : 
 
 Box GetSpriteBox(const Unit& unit, const MapStruct& map) {
     Box box = BoxInView(unit);
-    return unit.DrawState.fading ? box.Scaled(GetIconDrawSize(unit, map) * GetSpriteShare(unit) / box.width) : box;
+    return unit.DrawState.modelShown ? box.Scaled(GetIconDrawSize(unit, map) * GetSpriteShare(unit) / box.width) : box;
 }
 
 // ---- Symbols of missiles without a picture ----

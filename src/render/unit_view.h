@@ -30,7 +30,7 @@ inline bool IsOnScreen(const Unit& unit) { return unit.DrawState.drawn && BoxOf(
 // While a model takes a sprite's place, the one grows as the other shrinks.
 constexpr int FullModelFade = 20;
 inline float GetModelShare(const Unit& unit) {
-    return unit.DrawState.fading ? std::min(1.0f, float(unit.DrawState.fade + 1) / (FullModelFade + 1)) : 0;
+    return unit.DrawState.modelShown ? std::min(1.0f, float(unit.DrawState.fade + 1) / (FullModelFade + 1)) : 0;
 }
 
 // Where the unit is in the frame that is being drawn, which may lie between two ticks.

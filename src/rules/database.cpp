@@ -82,7 +82,6 @@ void InitCompanion(MissileType& missile) {
     type.AbstractDrawSize = missile.AbstractDrawSize;
     type.ModelPixelSize = missile.ModelDrawScale;
     type.PixelDrawSize = missile.DrawScale;
-    type.AbstractPixelSize = missile.AbstractDrawScale;
     type.ProducedByAnotherUnit = missile.ProducedByAnotherUnit;
     type.DoesNotTriggerWarOnAttack = missile.DoesNotTriggerWarOnAttack;
     type.ForceMipMap = missile.ForceMipMap;

@@ -4,7 +4,6 @@
 
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
-#include "ai/plans/points.h"
 #include "ai/threads.h"
 #include "core/text/language.h"
 #include "core/text/text.h"
@@ -148,7 +147,7 @@ Result FactionRegions(Call call) {
 Result RegionCities(Call call) {
     if (!call.Region(0)) return ExprValue::OfSet(Type::Unit);
     return MakeSet(Gives::Units, call.Region(0)->Cities,
-                   [](const RegionCity& entry) { return entry.City->CityUnit[GetCurrentWorld()->isHead]; });
+                   [](const City* city) { return city->CityUnit[GetCurrentWorld()->isHead]; });
 }
 
 // ---- Places ----
@@ -253,8 +252,7 @@ Result FindAIPoint(Call call) {
     };
     const AIPoint* point = limit > 0 ? search(limit) : nullptr;
     if (!point) point = search(unlimited);
-    if (!point && region < 0)
-        point = CollectAIPointsWithFallback(query.player, query.category, players, query.fullCheck, query.perOwner);
+    if (!point && region < 0) point = CollectAIPointsWithFallback(query, players);
     return point ? Result(point->Position()) : nowhere;
 }
 

@@ -172,9 +172,9 @@ ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
 
 bool MayCall(const ScriptBlock& block) {
     if (AreScriptCallsUsedUp()) return false;
-    if (ScriptRuntime.callDepth >= DeepestCall) ScriptRuntime.callsLeft = 1;
     ScriptRuntime.callsLeftInPass--;
-    if (--ScriptRuntime.callsLeft > 0) return true;
+    if (--ScriptRuntime.callsLeft > 0 && ScriptRuntime.callDepth < DeepestCall) return true;
+    ScriptRuntime.callsLeft = 0;  // the whole statement ends here
     LogWarning("The script of player %d doesn't come to an end in the block %s, and is cut short\n", GetScriptPlayer(),
                block.Name.c_str());
     return false;

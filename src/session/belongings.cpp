@@ -18,7 +18,9 @@
 #include "script/script_steps.h"
 #include "seams/leaders.h"
 #include "session/event_monitor.h"
+#include "session/files/player_block.h"
 #include "state/map/map_struct.h"
+#include "units/movement/launch_animation.h"
 #include "units/unit_forms.h"
 #include "world/scenario_info.h"
 
@@ -54,6 +56,8 @@ constexpr Belonging Belongings[] = {
     {ExchangeOutputShares, nullptr},
     {ExchangeRestOfUnits, nullptr, true},
     {ExchangeReferencePopulations, nullptr, true},
+    {ExchangeLaunchAnimations, nullptr, true},
+    {ExchangeWarStats, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

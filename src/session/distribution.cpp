@@ -24,9 +24,8 @@ float Magnitude(int32_t count) { return std::fabs(float(count)); }
 bool RemoveTechnologyWithoutPrerequisites(TechnologyLinkList& technologies) {
     ScratchResearch research(JudgingPlayer);
     research.MarkResearched(technologies);
-    auto lacking = std::ranges::find_if(technologies, [](const TechnologyLink& link) {
-        return FindUnresearchedPrerequisite(*link.technology, JudgingPlayer) != nullptr;
-    });
+    auto lacking = std::ranges::find_if(
+        technologies, [](const TechnologyLink& link) { return LacksPrerequisite(*link.technology, JudgingPlayer); });
     if (lacking == technologies.end()) return false;
     technologies.erase(lacking);
     return true;

@@ -139,7 +139,7 @@ constexpr CodeRow CodeRows[] = {
     {2135, 80, Category},  // war and peace
     {2136, 80, Pauses, PlayerNames},
     {2162, 80, Pauses, PlayerNames},
-    {2149, 80, Pauses, UnitOwner},
+    {AllyFiresFromTerritoryEvent, 80, Pauses, UnitOwner},
 
     {2137, 80, Category},  // espionage
     {2103, 78, Pauses, TechnologyName},

@@ -18,10 +18,8 @@ static void TakeOver() {
     LogInfo("The host has left: taking over at tick %lld\n", static_cast<long long>(int64_t{Session.AllowedTick}));
     const PlanWorldHold plans;
     RunPendingTicks();
-    Session.isHost = true;
-    Session.gameInfoReceived = true;
+    BecomeHost();
     Session.PauseBarrierActive = false;
-    Session.keepAliveEnabled = true;
     TakeBackUnanswered(*referenceWorld);  // asked again, it counts once
     RebuildHeadWorld();
     TellOffers();

@@ -2,6 +2,7 @@
 
 #include "core/files/file.h"
 #include "core/text/parser.h"
+#include "core/ui_clock.h"
 #include "graph/color.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -38,7 +39,7 @@ MapHighlight ReadHighlight(Parser& reader) {
     reader.ExpectKeyword("rad");
     highlight.radius = reader.ReadFloat();
     reader.ExpectKeyword("tick");
-    highlight.endTime = reader.ReadInt();
+    highlight.endTime = UITick + reader.ReadInt();
     reader.ReadColor(highlight.color);
     return highlight;
 }
@@ -49,6 +50,7 @@ void WriteHighlight(const MapHighlight& highlight, FileStruct& file) {
         file.Printf("hl unit %d %s ", highlight.id, highlight.atLastSeen ? "true" : "false");
     else
         file.Printf("hl %d %f %f %f ", highlight.id, place.mapX, place.mapY, place.height);
-    file.Printf(" rad %f tick %lld RGB %d %d %d\n", highlight.radius, static_cast<long long>(highlight.endTime),
-                ToByte(highlight.color.r), ToByte(highlight.color.g), ToByte(highlight.color.b));
+    file.Printf(" rad %f tick %lld RGB %d %d %d\n", highlight.radius,
+                static_cast<long long>(highlight.endTime - UITick), ToByte(highlight.color.r),
+                ToByte(highlight.color.g), ToByte(highlight.color.b));
 }

@@ -37,7 +37,7 @@ bool IsStrikeUnderWay() {
                                           HasTriggerResponseExplosion(*missile.MissileType) &&
                                           GetTotalKilotons(*missile.MissileType, missile.Owner) >= 1;
                                }) ||
-           std::ranges::any_of(referenceWorld->explosionsShared, [](const Explosion& explosion) {
+           std::ranges::any_of(referenceWorld->blasts, [](const Explosion& explosion) {
                return explosion.type->TriggerResponse && explosion.type->Kilotons > 0;
            });
 }

@@ -1,6 +1,7 @@
 #include "session/simulation_thread.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <thread>
 
@@ -10,6 +11,7 @@
 #include "core/files/settings.h"
 #include "core/log.h"
 #include "core/stop_hooks.h"
+#include "core/threads/bell.h"
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
@@ -61,6 +63,7 @@ constexpr int StatisticsPeriod = 10;
 constexpr int64_t ReplayFrameNanoseconds = 40'000'000;  // no head world slows a replay down to keep the frames coming
 
 std::atomic<bool> StopRequested;
+Bell SimulationWanted;
 Relaxed<int64_t> FrameUiTick;  // of the main thread's last step
 
 // ---- How fast ----
@@ -168,6 +171,7 @@ void MeasureBatch(int64_t start) {
 
 // Worlds are made and destroyed only while it isn't this thread's turn.
 void RunSimulationThread() {
+    using namespace std::chrono_literals;
     SetThreadWorldSlot(SimulationWorldSlot);
     StartAIThreads();
     while (!StopRequested) {
@@ -179,10 +183,15 @@ void RunSimulationThread() {
             if (!GameInputPending) StepOwnershipMapJobs();
             StepHandoff = MainTurn;
         }
-        SleepForMilliseconds(1);
+        if (StepHandoff != Free) SimulationWanted.Await(20ms);
     }
     StopAIThreads();
     SimulationThreadRunning = false;
+}
+
+void FreeWorlds() {
+    StepHandoff = Free;
+    SimulationWanted.Ring();
 }
 
 // ---- The reference world ----
@@ -331,12 +340,13 @@ void StartSimulationThread() {
 
 void StopSimulationThread() {
     StopRequested = true;
+    SimulationWanted.Ring();
     if (ThreadSettings().worldSlot == SimulationWorldSlot || IsAIThread()) return;
     while (SimulationThreadRunning) SleepForMilliseconds(1);
 }
 
 void ResetSimulationPacing() {
-    StepHandoff = Free;
+    FreeWorlds();
     Reference = {.lastUiTick = UITick - 1};
     AutoFlushCountdown = AutoFlushPeriod;
     AutoSaveCountdown = AutoSaveInterval();
@@ -385,8 +395,8 @@ void StepReferenceWorld() {
     CheckGameEnd();
     displayWorld = referenceWorld;
     UpdateOffers();
-    StepHandoff = Free;
-    if (StrategyAICycle.running) StrategyAICycle.trigger = AIThreadCycle::Go;
+    FreeWorlds();
+    if (StrategyAICycle.running) StrategyAICycle.BeginAnyway();
 }
 
 bool GetAchievedSpeedRatio(SimulationSpeed& speed) {

@@ -122,7 +122,7 @@ void StepWorld() {
     const RasterReadingScope reading;
     world.tickInProgress = true;
     UpdateExplosions(TickTime);
-    UpdateBeams(TickTime);
+    UpdateBeams();
     PerformAll(TickTime);
     world.tickInProgress = false;
     if (world.isHead && world.tick == 0) PostInitialKnowledge(world);

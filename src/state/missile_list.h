@@ -51,7 +51,6 @@ MissileList CopyTypeCountListToMissileList(const MissileList& list);
 void DiffMissileLists(const MissileList& a, const MissileList& b, MissileList& added, MissileList& removed);
 bool MissileListCovers(const MissileList& a, const MissileList& b);
 bool MissileListsEqual(const MissileList& a, const MissileList& b);
-bool MissileListTypesDiffer(const MissileList& a, const MissileList& b);  // of entries with missiles
 
 // Keeps a weapon list in order of falling usable range.
 void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry);

@@ -62,7 +62,6 @@ struct Player {
     std::string ResolvedName;  // in texts
     std::string SecondName;    // of the peer who commands the nation
     std::string DisplayName = "noname";
-    float DisplayNameWidth = 0;  // pixels
     LazyImage* Icon = nullptr;
     LazyImage* Portrait = nullptr;
 
@@ -97,7 +96,6 @@ struct Player {
     ByPlayer<WarStat> WarStats;  // by other slot
     std::vector<TechnologyLink> ResearchSeeds;
     float TechLevel = -1;
-    int64_t PendingMark = -1;
     int32_t Achievement = -1;
     std::string ModelPrefix;  // of the faction's models and images
 };

@@ -11,7 +11,6 @@
 
 struct ALLEGRO_BITMAP;
 struct LazyImage;
-struct TechTreeNode;
 struct Technology;
 
 struct TechnologyLink {
@@ -39,7 +38,6 @@ struct Technology {
     std::string localizedDescription;
     LazyImage* image = nullptr;
     ALLEGRO_BITMAP* atlasIcon = nullptr;  // a part of the atlas of icons
-    TechTreeNode* treeNode = nullptr;     // while it is shown in a tree
 
     TechnologyLinkList successors;       // in drawing order
     TechnologyLinkList prerequisites;    // all are needed

@@ -26,10 +26,12 @@ struct UnitNode {
 };
 using UnitList = PooledList<UnitNode>;
 
-// A unit that left the game and is still drawn for 120 frames.
+// A unit that left the game and is still drawn for a while.
 struct FadingUnit {
+    static constexpr int64_t FadingTime = 120;  // UI ticks
+
     Unit* unit = nullptr;
-    int64_t removedFrame = 0;
+    int64_t timeOfDeath = 0;  // a UI tick
 };
 
 // The circles in which a player's units serve others.
@@ -91,7 +93,7 @@ struct WorldState {
     std::list<FadingUnit> fadingUnits;
 
     PooledList<Explosion> explosions;           // drawn as sprites, lowest first
-    PooledList<Explosion> explosionsShared;     // with a 3D effect, in order of creation
+    PooledList<Explosion> blasts;               // with a 3D effect, in order of creation
     std::list<PollutionCloud> pollutionClouds;  // newest first
     std::list<PollutionCloud> settledFallout;   // what is left of them for the rest of the game, likewise
     std::list<LaunchSmoke> launchSmoke;

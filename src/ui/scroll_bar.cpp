@@ -179,10 +179,7 @@ void SetScrollBarRect(ScrollBar& bar, float x, float y, float width, float heigh
 
 void SetScrollBarSizes(ScrollBar& bar, float size) { bar.pageSize = bar.contentSize = size; }
 
-void StartScrollBarDrag(ScrollBar& bar) {
-    bar.dragging = true;
-    bar.dragRest = 0;
-}
+void StartScrollBarDrag(ScrollBar& bar) { bar.dragging = true; }
 
 void EndScrollBarDrag(ScrollBar& bar) { bar.dragging = false; }
 
@@ -223,18 +220,6 @@ void UpdateScrollBar(ScrollBar& bar, float shift, float content, float offset) {
     float centre = Length(bar) * (content > 0 ? (bar.pageSize / 2 + offset) / content : 0.5f);
     bar.thumbX = bar.x + shift + (bar.horizontal ? centre : 0);
     bar.thumbY = bar.y + (bar.horizontal ? 0 : centre);
-}
-
-void ApplyScrollBarDrag(ScrollBar& bar, float& value, float minimum, float maximum, float step) {
-    float way = bar.contentSize - bar.pageSize, range = maximum - minimum;
-    if (!(way > 0) || range == 0) return;
-    float offset = way * (value - minimum) / range - GetScrollBarDrag(bar);
-    if (bar.dragging) offset += bar.dragRest;
-    offset = std::clamp(offset, 0.f, way);
-    UpdateScrollBar(bar, 0, bar.contentSize, offset);
-    value = range * offset / way + minimum;
-    if (step > 0) value = std::round(value / step) * step;
-    bar.dragRest = offset - way * (value - minimum) / range;
 }
 
 bool IsMouseOverScrollBar(const ScrollBar& bar, float bandBefore, float bandAfter) {

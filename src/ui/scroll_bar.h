@@ -11,8 +11,6 @@ struct AtlasSprite;
 //     UpdateScrollBar(bar, 0, contentSize, offset);  SetScrollBarDragOrigin(bar);  DrawScrollBar(bar);
 //     on a left press: if (IsMouseOverScrollBar(bar, 0, 0.5f)) StartScrollBarDrag(bar);
 //     on a left release: EndScrollBarDrag(bar);
-//
-// A slider calls ApplyScrollBarDrag once a frame in place of the first and third line.
 struct ScrollBar {
     bool DrawWhenFull = true;  // also when everything is visible
     bool dragging = false;
@@ -49,7 +47,6 @@ struct ScrollBar {
     Color fillColor = {0, 0, 0, 0};
     bool useGrooveColor = false;
     float dragOriginX = 0, dragOriginY = 0;
-    float dragRest = 0;  // what rounding to a step held back, so that a slow drag arrives too
 };
 
 void InitScrollBar(ScrollBar& bar);
@@ -65,8 +62,6 @@ void BeginScrollBarDrag(ScrollBar& bar);
 float GetScrollBarDrag(const ScrollBar& bar);
 void ClampScrollOffset(const ScrollBar& bar, float& offset);
 void UpdateScrollBar(ScrollBar& bar, float shift, float content, float offset);
-// For sliders: keeps the value when there is no way to move, and rounds it to the step when that is above 0.
-void ApplyScrollBarDrag(ScrollBar& bar, float& value, float minimum, float maximum, float step);
 // Over the thumb, widened by these parts of the bar's thickness.
 bool IsMouseOverScrollBar(const ScrollBar& bar, float bandBefore, float bandAfter);
 void DrawScrollBar(const ScrollBar& bar);

@@ -76,8 +76,7 @@ bool IsNearProducer(const UnitType& type, float x, float y, int player) {
     }
     if (ProducesUnitType(*CityUnitType, type)) {
         float radius = CityUnitType->ProductionPlacementRadius;
-        if (radius <= 0 || std::ranges::any_of(CurrentMap->CollectUnitsInArea(point, radius, hosts), reaches))
-            return true;
+        if (radius <= 0 || !CurrentMap->CollectUnitsNear(point, radius, hosts).empty()) return true;
     }
     return HasProducer(type);
 }

@@ -65,11 +65,7 @@ int GetRegionIndex(const Unit& unit) {
 Region* GetRegion(const Unit& unit) { return GetRegionByIndex(GetRegionIndex(unit)); }
 
 bool IsInOwnTerritory(const Unit& unit) {
-    int owner = GetTerritoryOwner(unit);
-    if (CurrentMap && CurrentMap->AllowBuildingOnAlliedTerritory &&
-        AllianceHasPolicy(unit.Owner, PolicyBuildOnTerritory))
-        return IsPlayer(owner) && IsAlliedWith(unit.Owner, owner);
-    return owner == unit.Owner;
+    return unit.Owner >= 0 && CanBuildOnTerritoryOf(unit.Owner, GetTerritoryOwner(unit));
 }
 
 bool Contains(PlayerZoneList& zones, const GlobePoint& point) {
@@ -79,9 +75,10 @@ bool Contains(PlayerZoneList& zones, const GlobePoint& point) {
 }
 
 bool IsInSupplyArea(const Unit& unit) {
-    if (IsInOwnTerritory(unit)) return true;
+    const Unit& place = GetTopCarrier(unit);  // guests stay where they came aboard
+    if (IsInOwnTerritory(place)) return true;
     WorldState* world = GetCurrentWorld();
-    return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], unit.Position);
+    return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], place.Position);
 }
 
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {

@@ -77,5 +77,5 @@ float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileTy
 int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route);
 int32_t EstimateFlightTicks(const Unit& unit, const Unit& other, const Route& route);  // the other's part
 int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& route);
-// Places in a row that grow from the outside: the offset of the next one, whose number grows.
-float NextSpreadOffset(int32_t& counter, int32_t count, float width);
+// Places on both sides of a course, the outermost ones first, one in the middle if their count is odd.
+float GetSpreadOffset(int32_t place, int32_t count, float width);

@@ -340,11 +340,10 @@ void RetireUnreferenced(UnitList& killed, UnitList& retired, int64_t maximumAge,
 
 void SweepUnreferencedObjects() {
     WorldState& world = ThisWorld();
-    constexpr int64_t fadingFrames = 120;
     static int64_t sweptFrame = -1;  // many ticks may fall into a frame
     if (std::exchange(sweptFrame, UITick) != UITick)
         world.fadingUnits.remove_if(
-            [](const FadingUnit& fading) { return fading.removedFrame + fadingFrames <= UITick; });
+            [](const FadingUnit& fading) { return fading.timeOfDeath + FadingUnit::FadingTime <= UITick; });
     if (!IsWorldTick(SweepPeriod, 0)) return;
     for (const UnitNode& node : world.killedUnits) ResetDerivedState(*node.unit, false);
     UnitWalk referenced;

@@ -125,7 +125,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
     // A plan that ran when it was saved must not open fire by being loaded.
-    for (const auto& subPlan : loaded.SubPlans) static_cast<SubPlanWave&>(*subPlan) = {};
+    for (const auto& subPlan : loaded.SubPlans) subPlan->ForgetWave();
     plan.CopyFrom(loaded);
     return true;
 }

@@ -65,20 +65,25 @@ float EstimatePlannedOrderTime(const Unit& unit, const UnitOrder& order) {
     return order.kind == otLaunchAircraft && order.subject ? EstimateGuestAttackTime(*order.subject, order) : 0;
 }
 
-// Until the unit gets to it, as EstimateOrderTimes has left it there.
-float GetDelay(const UnitOrder& order) { return float(order.created - CurrentWorldTick()) * TickTime; }
-
 void SyncOrders(Unit& unit, bool synchronise) {
     UnitWarPlanState& state = *unit.WarPlanState;
     const AssumeAttackState attacks(unit);
-    EstimateOrderTimes(unit, state.PlannedOrders);
-    auto timeOf = [&](const UnitOrder& order) { return GetDelay(order) + EstimatePlannedOrderTime(unit, order); };
+    struct Planned {
+        UnitOrder& order;
+        float delay, time;  // until the unit gets to it, and with the order itself
+    };
+    std::vector<Planned> plan;
+    const std::vector<int64_t> ticks = EstimateOrderTimes(unit, state.PlannedOrders);
     state.PlannedTime = 0;
-    for (const UnitOrder& order : state.PlannedOrders) state.PlannedTime = std::max(state.PlannedTime, timeOf(order));
-    if (!synchronise) return;
     for (UnitOrder& order : state.PlannedOrders) {
+        const float delay = float(ticks[plan.size()]) * TickTime;
+        plan.push_back({order, delay, delay + EstimatePlannedOrderTime(unit, order)});
+        state.PlannedTime = std::max(state.PlannedTime, plan.back().time);
+    }
+    if (!synchronise) return;
+    for (auto& [order, delay, time] : plan) {
         if (order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble) continue;
-        order.compl_ = state.PlannedTime - (order.kind == otAttack ? timeOf(order) : GetDelay(order));
+        order.compl_ = state.PlannedTime - (order.kind == otAttack ? time : delay);
     }
 }
 

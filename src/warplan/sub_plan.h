@@ -69,7 +69,7 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     };
 
     PlayerAISubPlan() = default;
-    PlayerAISubPlan(const PlayerAISubPlan& other) : SubPlanSettings(other), SubPlanWave(other) {}  // an idle one
+    PlayerAISubPlan(const PlayerAISubPlan& other) : SubPlanSettings(other), SubPlanWave(other) {}  // computes nothing
     PlayerAISubPlan& operator=(const PlayerAISubPlan&) = delete;
     ~PlayerAISubPlan() { ResetRun(); }
 
@@ -95,4 +95,5 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     void Tick(float dt);
     void Stop(bool replan);
     void ResetRun();  // gives up the computation and forgets all units
+    void ForgetWave() { static_cast<SubPlanWave&>(*this) = {}; }
 };

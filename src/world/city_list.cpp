@@ -146,7 +146,7 @@ class CityListReader {
         if (!withUnits) return;
         for (const std::string& folder : modelFolders) {
             city.LoadModel(folder + "/" + city.Name + ".bin");
-            if (!city.ModelFile.empty()) break;
+            if (city.HasModel()) break;
         }
     }
 

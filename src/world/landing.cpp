@@ -25,7 +25,7 @@ void LandingStructLand::Set(float mapX, float mapY, const EncodedMapRaster& rast
     const Region* land = GetRegionByIndex(region);
     if (!land) return;
     for (size_t i = 0; i < land->Cities.size(); i++) {
-        const City& city = *land->Cities[i].City;
+        const City& city = *land->Cities[i];
         if (city.LandArea == area && land->IsCityReachableFrom(*this, city.Position)) ReachableCityMask |= 1u << i % 32;
     }
 }
@@ -82,6 +82,7 @@ void WriteNumber(FileStruct& file, size_t number) {
 
 }  // namespace
 
+// The numbers for each region's cities at the end of the file are left alone: nothing asks for them.
 void ReadLandingPairs(MapStruct& map, const char* name) {
     FileStruct file;
     file.Open(name, "rb", true);
@@ -100,20 +101,13 @@ void ReadLandingPairs(MapStruct& map, const char* name) {
             pair.land.ReadVersioned(file, version);
         }
     }
-    map.LandingLists = {};
+    map.LandCrossings = {};
     if (version < 1) return;
-    map.LandingLists.crossings.resize(ReadCount(file, 2 * pointSize));
-    for (LandCrossingPair& pair : map.LandingLists.crossings) {
+    map.LandCrossings.resize(ReadCount(file, 2 * pointSize));
+    for (LandCrossingPair& pair : map.LandCrossings) {
         pair.first.ReadVersioned(file, version);
         pair.second.ReadVersioned(file, version);
     }
-    int32_t regions = ReadCount(file, 4);
-    for (int32_t region = 0; region < regions; region++)
-        for (int32_t i = ReadCount(file, 4); i > 0; i--) {
-            int32_t value;
-            file.Read(&value, sizeof value);
-            map.LandingLists.values.push_back({region, value});
-        }
 }
 
 void WriteLandingPairs(FileStruct& file, const LandingGrid& grid, const std::vector<LandCrossingPair>& crossings,

@@ -301,12 +301,6 @@ int RegionLink::FindNearestReachableCrossing(const GlobePoint& point, int area, 
                          [&](int pair) { return IsStraightWayFree(point.vector, Pairs[pair].first.vector); });
 }
 
-void DecodeCrossingId(int id, int& region, int& link, int& pair) {
-    region = id & 0x3FF;
-    link = id >> 10 & 0x3FF;
-    pair = id >> 20;
-}
-
 int FindLandCrossingFromRegion(const GlobePoint& point, const GlobePoint& end, int region, int area,
                                const uint8_t* allowed, bool ignoreBlocking, const LandCrossingPair*& out) {
     out = nullptr;

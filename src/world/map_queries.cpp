@@ -137,50 +137,31 @@ void MapStruct::ApplyModifications() {
 
 // ---- Cities near a point ----
 
-namespace {
-
-int BucketRow(float y) { return std::clamp(static_cast<int>(MapStruct::BucketRows * y), 0, MapStruct::BucketRows - 1); }
-
-// Calls visit(unit) for the city units of the buckets that the circle touches.
-template <class Visit>
-void VisitBuckets(const MapStruct& map, const GlobePoint& point, float rangeUnits, Visit&& visit) {
-    if (!(rangeUnits >= 0)) return;
-    float radius = std::min(rangeUnits / 20480, 1.0f) * Pi, latitude = (point.mapY - 0.5f) * Pi;
-    // How far around the globe the circle reaches: all around once a pole lies in it.
-    float reach = std::fabs(latitude) + radius < Pi / 2 ? std::asin(std::sin(radius) / std::cos(latitude)) : Pi;
-    int first = static_cast<int>(std::floor((point.mapX - reach / (2 * Pi)) * MapStruct::BucketColumns));
-    int last = static_cast<int>(std::floor((point.mapX + reach / (2 * Pi)) * MapStruct::BucketColumns));
-    last = std::min(last, first + MapStruct::BucketColumns - 1);
-    int top = BucketRow(point.mapY - radius / Pi), bottom = BucketRow(point.mapY + radius / Pi);
-    for (int column = first; column <= last; column++)
-        for (int row = top; row <= bottom; row++)
-            for (Unit* unit : map.UnitBuckets[(column + 2 * MapStruct::BucketColumns) % MapStruct::BucketColumns *
-                                                  MapStruct::BucketRows +
-                                              row])
-                visit(unit);
+static int BucketRow(float y) {
+    return std::clamp(static_cast<int>(MapStruct::BucketRows * y), 0, MapStruct::BucketRows - 1);
 }
-
-}  // namespace
 
 void MapStruct::AddToUnitBucket(Unit* unit, float x, float y) {
     int column = std::clamp(static_cast<int>(BucketColumns * x), 0, BucketColumns - 1);
     UnitBuckets[column * BucketRows + BucketRow(y)].push_back(unit);
 }
 
-std::vector<Unit*> MapStruct::CollectUnitsInArea(const GlobePoint& point, float rangeUnits, uint32_t playerMask) const {
+std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km, uint32_t playerMask) const {
     std::vector<Unit*> units;
-    VisitBuckets(*this, point, rangeUnits, [&](Unit* unit) {
-        if (playerMask >> (unit->Owner & 31) & 1) units.push_back(unit);
-    });
-    return units;
-}
-
-std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float rangeUnits, int region) const {
-    std::vector<Unit*> units;
-    VisitBuckets(*this, point, rangeUnits, [&](Unit* unit) {
-        if (region != -1 && (!unit->City || unit->City->RegionIndex != region)) return;
-        if (GetGlobeDistanceInRangeUnits(point, unit->Position) < rangeUnits) units.push_back(unit);
-    });
+    if (!(km >= 0)) return units;
+    float radius = std::min(km / 20480, 1.0f) * Pi, latitude = (point.mapY - 0.5f) * Pi;
+    // How far around the globe the circle reaches: all around once a pole lies in it.
+    float reach = std::fabs(latitude) + radius < Pi / 2 ? std::asin(std::sin(radius) / std::cos(latitude)) : Pi;
+    int first = static_cast<int>(std::floor((point.mapX - reach / (2 * Pi)) * BucketColumns));
+    int last = static_cast<int>(std::floor((point.mapX + reach / (2 * Pi)) * BucketColumns));
+    last = std::min(last, first + BucketColumns - 1);
+    int top = BucketRow(point.mapY - radius / Pi), bottom = BucketRow(point.mapY + radius / Pi);
+    for (int column = first; column <= last; column++)
+        for (int row = top; row <= bottom; row++)
+            for (Unit* unit : UnitBuckets[(column + 2 * BucketColumns) % BucketColumns * BucketRows + row])
+                if (unit->Owner >= 0 && playerMask >> unit->Owner & 1 &&
+                    GetGlobeDistanceInRangeUnits(point, unit->Position) < km)
+                    units.push_back(unit);
     return units;
 }
 
@@ -268,13 +249,6 @@ bool MapStruct::IsNonAlliedRegionAt(float x, float y, int player) const {
         for (uint32_t shares = raster->SampleAt(x, y); shares & 0xFF; shares >>= 8)
             if (isForeign((shares & 0xFF) - 1)) return true;
     return false;
-}
-
-bool MapStruct::CanLocalPlayerBuildOnTerritoryOf(int player) const {
-    if (player == -1 || LocalPlayer == -1) return false;
-    if (AllowBuildingOnAlliedTerritory && AllianceHasPolicy(LocalPlayer, PolicyBuildOnTerritory))
-        return IsAlliedWith(LocalPlayer, player);
-    return player == LocalPlayer;
 }
 
 // ---- Time ----

@@ -7,7 +7,6 @@
 #include "core/text/parser.h"
 #include "graph/svg.h"
 #include "nav/border_set.h"
-#include "nav/polygons.h"
 #include "state/map/terrain_type_map.h"
 #include "world/outline_editor.h"
 
@@ -88,38 +87,6 @@ std::vector<ArcOutline> LoadSvgArcPolygons(const char* name, bool normalise, flo
         }
     std::ranges::reverse(outlines);
     return outlines;
-}
-
-SvgOutlines LoadSvgOutlines(const char* name) {
-    float mapWidth = 0;
-    SvgImage image = ParseOutlines(name, mapWidth);
-    auto boxArea = [](const SvgPath& path) { return (path.maxX - path.minX) * (path.maxY - path.minY); };
-    SvgOutlines shapes;
-    for (SvgShape& shape : image.shapes) {
-        std::erase_if(shape.paths, [&](const SvgPath& path) { return boxArea(path) <= 0; });
-        std::ranges::stable_sort(shape.paths, std::greater(), boxArea);
-        auto& polygons = shapes.emplace_back();
-        for (const SvgPath& path : shape.paths) {
-            auto& polygon = polygons.emplace_back();
-            VisitCurves(path, 1, 1, [&](Vec2 start, Vec2) { polygon.push_back(start); });
-        }
-    }
-    return shapes;
-}
-
-bool PointInSvgOutlines(float x, float y, const SvgOutlines& shapes) {
-    constexpr float unitsPerPixel = 1024;
-    auto toPlane = [](Vec2 point) {
-        return PlanePoint{int32_t(std::lround(point.x * unitsPerPixel)), int32_t(std::lround(point.y * unitsPerPixel))};
-    };
-    auto surrounds = [&](const std::vector<Vec2>& polygon) {
-        PlaneRing ring(polygon.size());
-        std::ranges::transform(polygon, ring.begin(), toPlane);
-        return LocateInRing(toPlane({x, y}), ring) == RingSide::Inside;
-    };
-    for (const auto& polygons : shapes)
-        if (auto count = std::ranges::count_if(polygons, surrounds)) return count % 2 == 1;
-    return false;
 }
 
 void OutlineEditor::Open(const char* svg, int size, const char* saveName) {

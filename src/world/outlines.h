@@ -21,9 +21,3 @@ bool IsSvgPathPositive(const SvgPath& path);
 // The arcs of an outline, in order, with the headings across them. Outer outlines and holes run in opposite directions.
 using ArcOutline = std::vector<ExtendedArc>;
 std::vector<ArcOutline> LoadSvgArcPolygons(const char* name, bool normalise, float& mapWidth);
-
-// A picture as a mask, in its own pixels: the polygons of each shape, the largest first.
-using SvgOutlines = std::vector<std::vector<std::vector<Vec2>>>;
-SvgOutlines LoadSvgOutlines(const char* name);
-// The first shape that has the point within one of its polygons decides; a polygon within another is a hole.
-bool PointInSvgOutlines(float x, float y, const SvgOutlines& shapes);

@@ -78,11 +78,11 @@ City* Region::FindNearestCity(const GlobePoint& point) const {
 
 City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
     City* nearest = nullptr;
-    for (const RegionCity& entry : Cities) {
-        float distance = entry.City->Position.DistanceTo(point);
+    for (City* city : Cities) {
+        float distance = city->Position.DistanceTo(point);
         if (distance >= best) continue;
         best = distance;
-        nearest = entry.City;
+        nearest = city;
     }
     return nearest;
 }
@@ -93,11 +93,11 @@ float Region::CountCityPresence(int (&cities)[10], float (&population)[10], floa
     std::fill(std::begin(population), std::end(population), 0.0f);
     std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);
     float total = 0;
-    for (const RegionCity& entry : Cities) {
-        if (!entry.City->CityUnit[half]) continue;
-        float people = entry.City->Population[half] + 1.0f;
+    for (const City* city : Cities) {
+        if (!city->CityUnit[half]) continue;
+        float people = city->Population[half] + 1.0f;
         uint32_t present = 0;
-        for (const UnitRefNode& besieger : entry.City->CityUnit[half]->PotentialBlockers) {
+        for (const UnitRefNode& besieger : city->CityUnit[half]->PotentialBlockers) {
             int owner = besieger.unit ? besieger.unit->Owner : -1;
             if (owner < 0 || owner >= MaxPlayers) continue;
             population[owner] += people;
@@ -166,10 +166,6 @@ void CopyRegionOwners(RegionList& destination, const RegionList& source) {
         (*match)->Owner = region->Owner;
         (*match)->OriginalOwner = region->OriginalOwner;
     }
-}
-
-void SortRegionsByIndex(RegionList& regions) {
-    std::ranges::sort(regions, {}, [](const auto& region) { return region->Index; });
 }
 
 // Regions that nobody owns come last. Regions of one owner with one name keep the order of their indexes.

@@ -22,10 +22,6 @@ TerrainType TerrainType::Read(Parser& parser) {
     if (parser.MatchEitherKeyword("NameIDX", "StringIDX")) type.NameTextId = static_cast<int32_t>(parser.ReadInt());
     if (parser.MatchKeyword("DescriptionIDX")) type.DescriptionTextId = static_cast<int32_t>(parser.ReadInt());
     if (parser.MatchKeyword("Color")) parser.ReadColor(type.Color);
-    LabColor lab = XyzToLab(SrgbToXyz(type.Color));
-    type.Lab[0] = lab.l;
-    type.Lab[1] = lab.a;
-    type.Lab[2] = lab.b;
     return type;
 }
 

@@ -169,16 +169,19 @@ TEST_F(Missions, AGroupThatGuardsACityIsNotCalledToTheNext) {
 
 TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {
     StopThinking();
-    std::vector<Unit*> forces{&Put(Gallia, "Tank", At("Seville")), &Put(Gallia, "Tank", At("Paris")),
-                              &Put(Gallia, "Tank", At("Barcelona"))};
+    std::vector<const AIPlan*> plans;
+    std::vector<Unit*> leaders;
+    for (const char* city : {"Seville", "Paris", "Barcelona"}) {
+        plans.push_back(&Form(Gallia, "TankGroup", {"Tank"}, At(city)));
+        leaders.push_back(plans.back()->Leader);
+    }
     DistributeForces(
-        {{Town("Lyon").CityUnit[0], 3}, {Town("Madrid").CityUnit[0], 2}, {Town("Barcelona").CityUnit[0], 1}}, forces,
+        {{Town("Lyon").CityUnit[0], 3}, {Town("Madrid").CityUnit[0], 2}, {Town("Barcelona").CityUnit[0], 1}}, leaders,
         {});
-    LetPass(50);
     const float radius = Type("Tank").OccupationRadius;
-    EXPECT_LE(Town("Madrid").GetRangeDistanceTo(DestinationOf(*forces[0])), radius);
-    EXPECT_LE(Town("Lyon").GetRangeDistanceTo(DestinationOf(*forces[1])), radius);
-    EXPECT_TRUE(forces[2]->CurrentOrder.empty());
+    EXPECT_LE(Town("Madrid").GetRangeDistanceTo(plans[0]->SpecificPoint), radius);
+    EXPECT_LE(Town("Lyon").GetRangeDistanceTo(plans[1]->SpecificPoint), radius);
+    EXPECT_FALSE(plans[2]->SpecificDestination);
 }
 
 TEST_F(Missions, IntrudersAreHuntedDownWithForcesFromTheReserve) {
@@ -202,7 +205,7 @@ TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {
     Attack(NileLeague);
     SetForcedInvasionRegion(Gallia, RegionOf("Algiers").Index, false);
     for (int i = 0; i < 4; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Valencia"));
-    auto isBesieged = [](const RegionCity& entry) { return GetCityUnit(*entry.City)->OccupiedSince >= 0; };
+    auto isBesieged = [](const City* city) { return GetCityUnit(*city)->OccupiedSince >= 0; };
     EXPECT_TRUE(RunUntil([&] { return std::ranges::any_of(RegionOf("Algiers").Cities, isBesieged); }, 100000));
     EXPECT_EQ(match.rules.Warnings(), "");
 }

@@ -1,6 +1,7 @@
 #include "ai/map/points.h"
 #include "ai/plans/closest_approach.h"
 #include "ai/plans/creation.h"
+#include "ai/plans/engagement.h"
 #include "ai/plans/missile_counts.h"
 #include "ai/plans/movement.h"
 #include "ai/plans/points.h"
@@ -9,6 +10,7 @@
 #include "ai/plans/supply.h"
 #include "ai/plans/targets.h"
 #include "ai/plans/text.h"
+#include "ai/strategy/steps.h"
 #include "core/files/file.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
@@ -85,6 +87,15 @@ TEST_F(Plans, AGroupAppearsAtItsDeploymentOnlyOnceItIsComplete) {
     EXPECT_TRUE(plan.MissingEntries.empty());
     EXPECT_TRUE(TakeOptionalEntry(plan, Type("SupplyShip"), true));
     EXPECT_FALSE(TakeOptionalEntry(plan, Type("SupplyShip"), true));
+}
+
+TEST_F(Plans, WhatWasBoughtForAGroupIsNeitherForgottenNorWantedAgain) {
+    AIPlan& plan = Form(Gallia, "CarrierGroup");
+    plan.PendingTypes = {{&Type("Carrier"), AIGroupMember::Leader}};
+    RecomputeNeeds(plan, true);
+    EXPECT_EQ(plan.PendingTypes.size(), 1u);
+    ASSERT_EQ(plan.MissingEntries.size(), 1u);
+    EXPECT_TRUE(plan.MissingEntries.front()->AcceptsType(Type("Frigate")));
 }
 
 TEST_F(Plans, ASatelliteStartsInTheOrbitOfItsDeployment) {
@@ -180,6 +191,28 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
         return !IsAlive(near);
     };
     EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = 1 << Adria}));
+}
+
+TEST_F(Plans, WeaponsThatTheStrategyRefusesAreNotLoadedForAnAttack) {
+    GoToWar(Gallia, Adria);
+    AIPlan& plan = Form(Gallia, "MissileBattery", {"MissileTruck"}, At("Marseille"));
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[Gallia].AvailableMissiles = {{FindMissileTypeByName("BiologicalMissile", true), 20}};
+    Unit& enemy = Put(Adria, "Infantry", At("Milan"));
+    enemy.Visibility[Gallia].pos = enemy.Position;
+    auto attackWith = [&](const AIStrategyDef& definition) {
+        Strategy(Gallia).definition = &definition;
+        plan.ChosenTargets = {{.target = &enemy, .attacker = plan.Leader, .score = 1, .flags = SpecialAttackKind}};
+        EngageChosenTargets(plan);
+        LetPass(50);
+        return plan.Leader->ConfigUsed ? plan.Leader->ConfigUsed->Name : "";
+    };
+    const AIStrategyDef& refusing = *Strategy(Gallia).definition;
+    AIStrategyDef unscrupulous = refusing;
+    unscrupulous.disabledWeaponCategories = 0;
+    EXPECT_NE(attackWith(refusing), "Biological");
+    EXPECT_EQ(attackWith(unscrupulous), "Biological");
+    Strategy(Gallia).definition = &refusing;
 }
 
 TEST_F(Plans, AttackersOfAHumanWaitForTheSlowestOfTheirWave) {

@@ -83,6 +83,38 @@ TEST_F(Transports, AircraftFlyAGroupFromTheirBase) {
         Gallia, [&] { return HasArrived(infantry, At("Cagliari")); }, 15000));
 }
 
+// What the player's own strategy makes of an estimate: the second relay waits for an aircraft that is still to be
+// built.
+TEST_F(Transports, AWaitForAnAircraftCountsNoLessForWhoSharesItsShip) {
+    AIPlan& ship = Form(Gallia, "LandingFleet", {"LandingShip"}, OffTheCoastOf("Barcelona"));
+    AIPlan* cargo[] = {&Form(Gallia, "InfantryGroup", {"Infantry"}, At("Barcelona")),
+                       &Form(Gallia, "InfantryGroup", {"Infantry"}, At("Barcelona"))};
+    UnitType& aircraft = Type("TransportPlane");
+    const float wait = EstimateAircraftWait(0, ship, aircraft, 500), flight = 1, shared = 1 / 1.1f;
+    ASSERT_TRUE(wait > 0 && IsEstimated(wait));
+
+    TransportJob& job = Strategy(Gallia).TransportJob;
+    ship.TransportJobIndex = 2;
+    for (int i : {0, 1}) {
+        ASSERT_TRUE(RequestTransport(*cargo[i], At("Cagliari"), true));
+        cargo[i]->TransportJobIndex = i;
+        job.Results.push_back(std::make_shared<TransportOption>(TransportOption{.TargetIndex = i,
+                                                                                .CarrierIndex = 2,
+                                                                                .Cost = flight + 0.01f * float(i),
+                                                                                .AircraftType = &aircraft,
+                                                                                .AircraftSpeed = 500,
+                                                                                .ApproachTime = 0,
+                                                                                .RecomputeWait = true}));
+    }
+    cargo[1]->TransportCutOffTime = shared * (flight + 0.97f * wait);
+    job.JobState = TransportJob::Ready;
+    job.DueTick = 1;
+    RunTransportPlanning(Strategy(Gallia));
+    ASSERT_EQ(cargo[0]->TransportOrders.size(), 1u);
+    EXPECT_EQ(cargo[0]->TransportOrders.front()->Exec, &ship);
+    EXPECT_TRUE(cargo[1]->TransportOrders.empty()) << "it is sooner there on foot";
+}
+
 TEST_F(Transports, SavedOrdersCloseRanksAndIgnoreImpossiblePlaces) {
     AIPlan& fleet = Form(Gallia, "LandingFleet");
     for (int i = 0; i < 3; i++) Form(Gallia, "TankGroup");

@@ -60,7 +60,6 @@ TEST(Files, AreFoundInTheOrderOfTheLayers) {
     {
         const FactionScope scope(1);
         EXPECT_EQ(Read("Units/a.txt"), "faction");
-        EXPECT_TRUE(scope.FoundInFolder());
     }
     EXPECT_EQ(Read("Units/a.txt"), "user");
 

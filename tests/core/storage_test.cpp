@@ -1,5 +1,3 @@
-#include <set>
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -19,26 +17,17 @@ TEST(ObjectPool, GivesFreshRecordsAndTakesThemBack) {
     for (int i = 0; i < 10; ++i) EXPECT_EQ(records[i]->number, i);
     Record* last = records.back();
     pool.Free(last);
-    Record* again = pool.AllocLocked();
+    Record* again = pool.Alloc();
     EXPECT_EQ(again, last);
     EXPECT_EQ(again->text, "new");
-    EXPECT_EQ(pool.ItemsInUse(), 10u);
     records.back() = again;
-    for (Record* record : records) pool.FreeLocked(record);
-    EXPECT_EQ(pool.ItemsInUse(), 0u);
+    for (Record* record : records) pool.Free(record);
 
     struct alignas(64) Wide {
         int value;
     };
     ObjectPool<Wide> wide(4);
-    std::set<Wide*> seen;
-    for (int round = 0; round < 3; ++round, wide.Recycle())
-        for (int i = 0; i < 9; ++i) {
-            Wide* item = wide.Alloc(i);
-            EXPECT_EQ(reinterpret_cast<uintptr_t>(item) % 64, 0u);
-            seen.insert(item);
-        }
-    EXPECT_LE(seen.size(), 12u);  // three chunks serve all rounds
+    for (int i = 0; i < 9; ++i) EXPECT_EQ(reinterpret_cast<uintptr_t>(wide.Alloc(i)) % 64, 0u);
 }
 
 TEST(ObjectPool, GivesSortedItemsInTheOrderOfMemory) {

@@ -8,6 +8,7 @@
 #include "game_participant.h"
 #include "match_course.h"
 #include "own_process.h"
+#include "players/surrender.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
 
@@ -32,7 +33,12 @@ struct KnownMatch {
     const char* name;
     MatchChoice choice;
     double minutes;
-    enum Person { None, Leads, HasEverything } person = None;  // by chance, with every command that there is
+    enum Person {
+        None,
+        Leads,          // by chance, with every command that there is
+        HasEverything,  // so does he, and much of it
+        IsAttacked,     // he does nothing, while the others have all that there is
+    } person = None;
 };
 
 void PrintTo(const KnownMatch& match, std::ostream* out) { *out << match.name; }
@@ -43,6 +49,16 @@ class Match : public GameParticipant {
         : GameParticipant(known.choice.seed), m_known(known), m_match(known.choice) {
         rounds = 0;
         if (known.person == KnownMatch::None) return;
+        if (known.person == KnownMatch::IsAttacked) {
+            for (int player = 0; player < PlayerCount; player++)
+                if (player != LocalPlayer) UnitCommander::GiveForces(player);
+            RebuildHeadWorld();
+            NoteStartOfReplay();
+            AutoPauseOff.fill(true);  // nobody would go on
+            for (int player = 0; player < PlayerCount; player++)
+                if (player != LocalPlayer) ChangeRelation(player, LocalPlayer, RelationWar, 0);
+            return;
+        }
         if (known.person == KnownMatch::HasEverything) {
             UnitCommander::GiveForces(LocalPlayer);
             RebuildHeadWorld();
@@ -54,6 +70,11 @@ class Match : public GameParticipant {
     void Play() {
         MatchCourse course(m_known.name);
         PlayFor(m_known.minutes, course);
+        if (m_known.person == KnownMatch::IsAttacked) {
+            const HeadWorldScope scope;
+            SurrenderPlayer(PlayerCount - 1);
+        }
+        if (m_known.person == KnownMatch::IsAttacked) PlayFor(0.05, course);
         if (!FreeMatch::IsOver()) {
             m_person.reset();
             WriteWorldText("world.txt");
@@ -91,6 +112,7 @@ std::vector<KnownMatch> ListMatches() {
          {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3},
          1.5,
          KnownMatch::HasEverything},
+        {"attacked", {.seed = 7, .idlePerson = 0, .setUp = Hasten}, 3, KnownMatch::IsAttacked},
         {"gibraltar", {.mode = "", .map = scenarios + "gibraltar.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"tripoli", {.mode = "", .map = scenarios + "tripoli.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"alexandria", {.mode = "", .map = scenarios + "alexandria.txt", .idlePerson = 0}, 3, KnownMatch::Leads},

@@ -21,9 +21,8 @@ class Effects : public GameOnScreen {
         return *CreateExplosion(0, point.mapX, point.mapY, 0, FindExplosionTypeByName(type), GroundVariant);
     }
     static size_t CountShownBlasts() {
-        return size_t(std::ranges::count_if(referenceWorld->explosionsShared, [](const Explosion& blast) {
-            return !blast.doNotDraw && !blast.effect->culled;
-        }));
+        return size_t(std::ranges::count_if(
+            referenceWorld->blasts, [](const Explosion& blast) { return !blast.doNotDraw && !blast.effect->culled; }));
     }
     static void Pass(float time) {
         UITick += 100;  // flashes are over
@@ -46,7 +45,7 @@ TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
 
         Pass(40);
         Pixels after = Picture();
-        EXPECT_TRUE(referenceWorld->explosionsShared.empty());
+        EXPECT_TRUE(referenceWorld->blasts.empty());
         EXPECT_GT(CountChanges(before, after, foot, 5), 100);
         EXPECT_EQ(CountChanges(before, after, cap, 10) + CountChanges(before, after, beside, 10), 0);
 
@@ -118,7 +117,7 @@ TEST_F(Effects, TwinBlastsMergeAndTooManyAreCulledForGood) {
     Draw();
     EXPECT_EQ(CountShownBlasts(), MostBlasts);
     EXPECT_TRUE(first.effect->culled);  // the old ones go first
-    referenceWorld->explosionsShared.resize(4);
+    referenceWorld->blasts.resize(4);
     Draw();
     EXPECT_EQ(CountShownBlasts(), 1u);
 }

@@ -33,7 +33,7 @@ class Strikes : public testing::Test {
         for (int frame = 0; frame < 4; frame++) HeadlessGame::Frame();
     }
     static City& CityOf(int player) {
-        return *(*std::ranges::find(CurrentMap->Regions, player, &Region::Owner))->Cities.front().City;
+        return *(*std::ranges::find(CurrentMap->Regions, player, &Region::Owner))->Cities.front();
     }
 
     static void Strike(const char* weapon, const GlobePoint& place, int attacker = 0) {

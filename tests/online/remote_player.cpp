@@ -217,16 +217,16 @@ std::string DescribeWorld(Words) {
 std::string Build(Words words) {
     auto place = Next(words);
     for (const auto& region : CurrentMap->Regions)
-        for (const RegionCity& city : region->Cities) {
+        for (const City* city : region->Cities) {
             if (region->Owner != LocalPlayer || place-- > 0) continue;
             for (const UnitNode& node : referenceWorld->units)
-                if (node.unit->Owner == LocalPlayer) GiveOrder(*node.unit, InitMoveOrder(city.City->Position), true);
+                if (node.unit->Owner == LocalPlayer) GiveOrder(*node.unit, InitMoveOrder(city->Position), true);
             const UnitTypeCountList& reserve = referenceWorld->players[LocalPlayer].AvailableUnits;
             const auto stock =
                 std::ranges::find(reserve, int32_t(GroundClass), [](auto& node) { return node.type->UnitClass; });
             if (stock == reserve.end()) return "no unit";
             Unit* unit = NewUnit(stock->type, LocalPlayer, nullptr);
-            PrepareUnitForPlacement(*unit, nullptr, city.City->Position.mapX, city.City->Position.mapY);
+            PrepareUnitForPlacement(*unit, nullptr, city->Position.mapX, city->Position.mapY);
             RequestCreate(*unit, nullptr, false);
             FreeUnit(unit);
             return "";

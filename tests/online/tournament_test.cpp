@@ -176,6 +176,17 @@ TEST_F(TournamentPlay, AMatchIsForgottenWhenTheOpponentHasGoneOnWithoutIt) {
     EXPECT_TRUE(IsSlotStillInTournament(As(0), 0));
 }
 
+TEST_F(TournamentPlay, WhoWinsTheLastRoundWinsAlsoWhenHisAccountLacksAnEarlierOne) {
+    Register(4);
+    Play(1, 0);
+    As(2);  // got through the first round without a game, and his program hadn't heard of it
+    SetTournamentState("7=1;in_progress=0;" + ids[1] + "_2=2;" + ids[2] + "=900;" + ids[1] +
+                       "=10;updated=" + FormatTournamentDate(std::time(nullptr), false));
+    EXPECT_EQ(FindTournamentChampion(As(0)), 2);
+    EXPECT_TRUE(LostNewestMatch(As(0), 1));
+    EXPECT_FALSE(IsSlotStillInTournament(As(2), 2));
+}
+
 TEST_F(TournamentPlay, IdlePlayersAreDroppedAndWhoIsLeftGoesOn) {
     Register(4);
     Play(1, 0);

@@ -6,6 +6,7 @@
 #include "graph/batch2d.h"
 #include "graph/text.h"
 #include "hud/hud_skin.h"
+#include "render/city_placement.h"
 #include "render/map_camera.h"
 #include "render/map_overlays.h"
 #include "state/map/map_struct.h"
@@ -46,7 +47,8 @@ class CityLabels : public testing::Test {
     void Draw() {
         float scale;
         int size = PickCityLabelFontSize(map, scale);
-        LayoutCityLabels(map, size, scale, nullptr, nullptr);
+        PlaceCities(map, size);
+        LayOutCityLabels(map, size, scale);
         DrawCityNames(map, size, scale);
         FlushAllTextLayers();
     }

@@ -161,7 +161,7 @@ TEST_F(Models, TakeThePlaceOfPicturesCloseToTheGround) {
     EXPECT_EQ(ship.DrawState.fade, 20);
     LookAt(ship.Position, 6);
     Draw(21);
-    EXPECT_FALSE(ship.DrawState.fading);
+    EXPECT_FALSE(ship.DrawState.modelShown);
 }
 
 TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {

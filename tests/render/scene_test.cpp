@@ -166,7 +166,7 @@ TEST_F(Scene, LightsGoOutWhereTheyWereHitAndComeBackWithAnEarlierState) {
 
     const int64_t copied = map.Texture->copiedLightPixels;
     Detonate("nuke_1000", cairo);
-    referenceWorld->explosionsShared.clear();
+    referenceWorld->blasts.clear();
     referenceWorld->pollutionClouds.clear();
     referenceWorld->settledFallout.clear();
     const std::array<int, 2> hit = measure();
@@ -198,7 +198,7 @@ TEST_F(Scene, WhatChangesOnTheGroundIsSeenWhileTheViewStandsStill) {
         const int whole = measure();
         EXPECT_NEAR(measure(), whole, 25) << name;
         Detonate("nuke_1000", city);
-        referenceWorld->explosionsShared.clear();
+        referenceWorld->blasts.clear();
         referenceWorld->pollutionClouds.clear();
         referenceWorld->settledFallout.clear();
         Settle();

@@ -253,7 +253,6 @@ TEST_F(Modifiers, MissileListsMoveAndCompare) {
     EXPECT_TRUE(less.empty());
     EXPECT_TRUE(MissileListCovers(five, three));
     EXPECT_FALSE(MissileListsEqual(five, three));
-    EXPECT_FALSE(MissileListTypesDiffer(five, three));
     three[0].Time = 2;
     DiffMissileLists(five, three, more, less);
     EXPECT_EQ(more[0].Count + less[0].Count, 8);

@@ -88,12 +88,10 @@ TEST_F(Targeting, ChoosesByClassAndHeight) {
 TEST_F(Targeting, BallisticFlightsRiseAndFall) {
     missile.Ballistic = true;
     missile.MaxElevation = 100;
-    EXPECT_FLOAT_EQ(GetImpactFraction(missile, 0, 0, 75), 0.75f);
-    EXPECT_FLOAT_EQ(GetImpactFraction(missile, 0, 0, 100), -1);
     FlightCurve profile;
     for (int i = 0; i < 4; i++) profile.heights[i] = {float(i) / 3, float(i * i)};
     float progress, share = 1;
-    GetFlightProgress(missile, 0, 1, &profile, progress, share);
+    GetFlightProgress(missile, 1, &profile, progress, share);
     EXPECT_FLOAT_EQ(progress, 1);
     EXPECT_FLOAT_EQ(share, 9);
 }

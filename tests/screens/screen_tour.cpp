@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <poll.h>
 
 #include <allegro5/allegro.h>
 #include <allegro5/allegro_primitives.h>
@@ -15,6 +16,7 @@
 #include "graph/color.h"
 #include "graph/drawing_events.h"
 #include "graph/lazy_image.h"
+#include "graph/music_player.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud.h"
@@ -22,6 +24,7 @@
 #include "menus/main/main_menu.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
+#include "render/tile_streaming.h"
 #include "session/event_monitor.h"
 #include "session/loading.h"
 #include "session/simulation_thread.h"
@@ -57,38 +60,41 @@ void __wrap_al_get_mouse_state(ALLEGRO_MOUSE_STATE* state) {
     state->buttons = int(ScreenTour::running->heldButtons);
 }
 
-// Nobody looks at the picture, which takes longest, unless PICTURES names a folder for it.
-int __real_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture, int from,
-                        int to, int type);
-int __wrap_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture, int from,
-                        int to, int type) {
-    return ScreenTour::IsPainted() ? __real_al_draw_prim(vertices, form, texture, from, to, type) : 0;
-}
-int __real_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture,
-                                const int* indices, int count, int type);
-int __wrap_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture,
-                                const int* indices, int count, int type) {
-    return ScreenTour::IsPainted() ? __real_al_draw_indexed_prim(vertices, form, texture, indices, count, type) : 0;
-}
-int __real_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type);
-int __wrap_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type) {
-    return ScreenTour::IsPainted() ? __real_al_draw_vertex_buffer(vertices, texture, from, to, type) : 0;
-}
-int __real_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
-                                  ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type);
-int __wrap_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
-                                  ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type) {
-    return ScreenTour::IsPainted() ? __real_al_draw_indexed_buffer(vertices, texture, indices, from, to, type) : 0;
-}
-void __real_glDrawElements(unsigned mode, int count, unsigned type, const void* indices);
-void __wrap_glDrawElements(unsigned mode, int count, unsigned type, const void* indices) {
-    if (ScreenTour::IsPainted()) __real_glDrawElements(mode, count, type, indices);
-}
 void __real_al_clear_to_color(ALLEGRO_COLOR color);
 void __wrap_al_clear_to_color(ALLEGRO_COLOR color) {
     if (ScreenTour::IsPainted()) __real_al_clear_to_color(color);
 }
 
+// What the player hears.
+void __real__Z15PlaySoundEffectibb(int sound, bool rarely, bool pan);
+void __wrap__Z15PlaySoundEffectibb(int sound, bool rarely, bool pan) {
+    ScreenTour::Hear("sound", sound);
+    __real__Z15PlaySoundEffectibb(sound, rarely, pan);
+}
+void __real__Z15PlayWorldSignali(int sound);
+void __wrap__Z15PlayWorldSignali(int sound) {
+    ScreenTour::Hear("signal", sound);
+    __real__Z15PlayWorldSignali(sound);
+}
+void __real__Z15PlayButtonSoundi(int sound);
+void __wrap__Z15PlayButtonSoundi(int sound) {
+    ScreenTour::Hear("button", sound);
+    __real__Z15PlayButtonSoundi(sound);
+}
+void __real__Z19PlayPositionalSoundddifffif(double x, double y, int sound, float size, float volume, float speed,
+                                            int priority, float muted);
+void __wrap__Z19PlayPositionalSoundddifffif(double x, double y, int sound, float size, float volume, float speed,
+                                            int priority, float muted) {
+    ScreenTour::Hear("on the map", sound);
+    __real__Z19PlayPositionalSoundddifffif(x, y, sound, size, volume, speed, priority, muted);
+}
+void __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, const std::vector<MusicTrack>& tracks);
+void __wrap__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, const std::vector<MusicTrack>& tracks) {
+    ScreenTour::Hear("music", list);
+    __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(list, tracks);
+}
+
+int __wrap__Z21GetOwnLeaderboardRankv() { return 3; }  // known whenever the others' programs answer
 int __wrap_clock_nanosleep(clockid_t, int, const timespec*, timespec*) { return 0; }
 
 int64_t __wrap__Z14SteadyClockNowv() { return ScreenTour::nanoseconds; }
@@ -136,7 +142,17 @@ std::string FindSkinElement(const AtlasSprite& sprite) {
     return element == std::end(SkinSpriteTable) ? "" : Names[element - std::begin(SkinSpriteTable)];
 }
 
-std::span<const StartUpStep> Steps() { return StartUpSteps().subspan(1, StartUpSteps().size() - 2); }
+// Without the threads that paint ahead: frames do their work then.
+std::span<const StartUpStep> Steps() {
+    static const std::vector<StartUpStep> steps = [] {
+        constexpr std::string_view Painters[] = {"effects", "trails", "occupation areas"};
+        const auto all = StartUpSteps().subspan(1, StartUpSteps().size() - 2);
+        std::vector<StartUpStep> chosen(all.begin(), all.end());
+        std::erase_if(chosen, [&](const StartUpStep& step) { return std::ranges::count(Painters, step.name); });
+        return chosen;
+    }();
+    return steps;
+}
 
 }  // namespace
 
@@ -144,10 +160,8 @@ void ScreenTour::Listen() {
     static bool listening = false;
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
-        const bool isOfOthers = text.starts_with("Place ");  // in the ranking, whenever their programs answer
         const bool isShadow = color.r + color.g + color.b == 0;
-        if (running && !isOfOthers && !isShadow)
-            running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        if (running && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
         if (!running || !sprite.image) return;
@@ -221,9 +235,11 @@ bool ScreenTour::NextEvent(void* event) {
 }
 
 void ScreenTour::EndFrame() {
+    while (CountWaitingTiles(false) > 0) poll(nullptr, 0, 1);  // else the next frame depends on who is quicker
     constexpr int FramesForAnAnswer = 1;
     m_shown = std::exchange(m_now, {});
     m_pictures = std::exchange(m_picturesNow, {});
+    m_strokes = std::exchange(Strokes::now, {});
     if (m_wait-- > 0) return;
     m_wait = FramesForAnAnswer;
     const auto step = std::move(m_steps.front());
@@ -307,6 +323,8 @@ void ScreenTour::TellNow(const std::string& chapter, int mostLines) {
     const std::vector<std::string> lines = ListLines();
     SayNewLines(lines, m_told, mostLines);
     m_told = lines;
+    SayStrokes();
+    for (const auto& [sound, times] : std::exchange(m_heard, {})) m_known.Count("heard", sound, times);
     if (IsPainted()) TestDisplay::Screen(chapter.c_str());
 }
 
@@ -321,11 +339,23 @@ void ScreenTour::SayNewLines(const std::vector<std::string>& now, const std::vec
         m_known.Say("further lines: " + std::to_string(count - most) + " with sum " + ShortSum(others));
 }
 
+void ScreenTour::SayStrokes() {
+    std::string news;
+    for (const auto& [shader, stroke] : m_strokes.Describe())
+        if (std::exchange(m_strokesTold[shader], stroke) != stroke) news += ", " + shader + " " + stroke;
+    if (!news.empty()) m_known.Say("painted: " + news.substr(2));
+}
+
+void ScreenTour::Hear(const char* what, int sound) {
+    if (running) running->m_heard[what + (" " + std::to_string(sound))]++;
+}
+
 std::vector<std::string> ScreenTour::Read(const std::function<void()>& draw) {
     std::swap(m_now, m_shown);
     std::swap(m_picturesNow, m_pictures);
     const auto now = std::exchange(m_now, {});
     const auto pictures = std::exchange(m_picturesNow, {});
+    const Strokes strokes = std::exchange(Strokes::now, {});
     draw();
     FlushAllTextLayers();
     std::swap(m_now, m_shown);
@@ -333,6 +363,7 @@ std::vector<std::string> ScreenTour::Read(const std::function<void()>& draw) {
     const std::vector<std::string> lines = ListLines();
     m_shown = now;
     m_pictures = pictures;
+    Strokes::now = strokes;
     return lines;
 }
 

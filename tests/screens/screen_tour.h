@@ -8,6 +8,7 @@
 
 #include "core_folders.h"
 #include "known_course.h"
+#include "strokes.h"
 #include "ui/input.h"
 
 struct AtlasSprite;
@@ -47,6 +48,7 @@ class ScreenTour {
     static inline ScreenTour* running = nullptr;
     static inline int64_t nanoseconds = 1'000'000'000;
     static bool IsPainted();
+    static void Hear(const char* what, int sound);
     bool NextEvent(void* event);
     void EndFrame();
     ScreenPoint mouse{640, 360};
@@ -64,6 +66,7 @@ class ScreenTour {
     std::vector<std::string> Read(const std::function<void()>& draw);
     void SayNewLines(const std::vector<std::string>& now, const std::vector<std::string>& before, int most);
     std::vector<std::string> ListLines() const;
+    void SayStrokes();
 
     struct Over {};  // ends the program's loops
 
@@ -75,5 +78,8 @@ class ScreenTour {
     std::vector<Words> m_now, m_shown;  // while a frame is drawn, and of the last one
     std::map<std::string, std::vector<std::string>> m_picturesNow, m_pictures;  // places, by names
     std::vector<std::string> m_told;
+    Strokes m_strokes;                                 // of the last frame
+    std::map<std::string, std::string> m_strokesTold;  // by shaders
+    std::map<std::string, int> m_heard;
     std::map<std::string, std::string> m_topics;
 };

@@ -50,7 +50,7 @@ class OneGame : public testing::Test {
     }
 
     Region& RegionOf(int player) { return **std::ranges::find(game.map->Regions, player, &Region::Owner); }
-    City& CityOf(int player) { return *RegionOf(player).Cities.front().City; }
+    City& CityOf(int player) { return *RegionOf(player).Cities.front(); }
 
     // Gives the reference world's.
     Unit& PlaceTank(int player, const City& city, const char* type = "Tank") {

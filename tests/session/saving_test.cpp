@@ -17,7 +17,9 @@
 #include "session/simulation_tick.h"
 #include "session/view/game_loop.h"
 #include "ui/message_popup.h"
+#include "units/hosting/launch.h"
 #include "units/selection_group.h"
+#include "units/tick/unit_tick.h"
 #include "world_digest.h"
 
 namespace {
@@ -183,6 +185,7 @@ TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {
 TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     Battle game;
     ForbidArmour();
+    Unit* lorry = game.Add("MissileTruckReady", 0, Near("Madrid", -20, 130));
     game.Begin();
     game.Pause();
     const int given = ChangeTerms(game).Index;
@@ -193,11 +196,21 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     Unit& guest = *std::ranges::find_if(referenceWorld->units, carries)->unit->Hosted.front().unit;
     guest.AutoFlags = PatrolFollowsCarrier;
     const uint32_t guestId = guest.UID;
+    Unit& missile = *LaunchMissile(lorry, FindMissileTypeByName("TacticalMissile", true), Near("Madrid", 300), nullptr,
+                                   nullptr, 300, 0, 0);
+    ASSERT_TRUE(missile.MissileAnimationData);
+    ReferenceWorldStep(missile, TickTime);
+    const uint32_t missileId = missile.UID;
+    const float fractionOfLaunch = GetLaunchFraction(missile, 0);
     const std::string units = DescribeUnits();
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
+    WarStat& war = PlayerTable[0].WarStats[1];
+    war.war_progress = {0.5f, -0.25f};
+    war.ev[2] = 3;
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
+    ClearWar(war);
 
     game.screen.reset();
     for (size_t length : {size_t(0), snapshot.ByteCount() / 3, snapshot.ByteCount() - 8}) {
@@ -212,6 +225,9 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     constexpr double ofRoutes = 1e-4;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
     EXPECT_EQ(FindUnitByUID(guestId)->AutoFlags, PatrolFollowsCarrier);
+    EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
+    EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
+    EXPECT_EQ(war.ev[2], 3);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

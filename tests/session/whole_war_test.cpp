@@ -28,7 +28,7 @@ TEST(WholeWar, ARegionIsTakenByPlanWhileComputerPlayersThinkPanelsAreOpenAndGame
     MaxTimeToOccupyCity = 200;
     const Region& italy = *GetRegionByIndex(FindCityByName("Rome", true)->RegionIndex);
     ASSERT_EQ(italy.Owner, 1);
-    for (const RegionCity& city : italy.Cities) game.Add("Tank", 0, city.City->Position);
+    for (const City* city : italy.Cities) game.Add("Tank", 0, city->Position);
 
     PlayerAISubPlan& strike = AddPlan(StrikePlan);
     strike.Attackers.ToggleUnitType(FindUnitTypeByName("AirBase", true), false);

@@ -56,13 +56,11 @@ TEST(Raster, EveryFormHoldsTheSameCells) {
     MapRaster built = MapRaster::FromCells(width, cells);
     auto encoded = EncodedMapRaster::FromMapRaster(edited);
     auto direct = EncodedMapRaster::FromCells(width, cells);
-    MapRaster decoded = MapRaster::FromEncoded(*encoded);
     ASSERT_EQ(encoded->Width(), width);
     for (int i = 0; i < width * width / 2; i++) {
         int column = i % width, row = i / width;
         ASSERT_EQ(edited.SampleCell(column, row), cells[i]);
         ASSERT_EQ(encoded->SampleCell(column, row), cells[i]);
-        ASSERT_EQ(decoded.SampleCell(column, row), cells[i]);
     }
     // The same tree, whichever way it came about.
     EXPECT_EQ(built.Root().CountInnerNodes(), edited.Root().CountInnerNodes());

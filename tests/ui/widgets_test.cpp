@@ -8,6 +8,7 @@
 #include "ui/label_button.h"
 #include "ui/scroll_bar.h"
 #include "ui/skin_frame.h"
+#include "ui/slider.h"
 #include "ui/sprite_button.h"
 #include "ui/timed_message.h"
 
@@ -120,34 +121,27 @@ TEST(WidgetsTest, SpriteButtonsReactOnTheirOpaquePixels) {
 
 TEST(WidgetsTest, ScrollBarsFollowTheMouse) {
     TestWindow window;
-    ScrollBar list, slider;
+    ScrollBar list, knob;
     InitScrollBar(list);
     SetScrollBarRect(list, 300, 100, 16, 400, false);
     SetScrollBarSizes(list, 400);
     list.FilledThumb = list.arrows = list.CentreGroove = true;
     list.highlightColor = PaletteHovered;
     list.normalColor = PaletteEdge;
-    InitScrollBar(slider);
-    SetScrollBarRect(slider, 500, 300, 400, 20, false);
-    slider.horizontal = slider.arrows = slider.FilledThumb = true;
-    slider.highlightColor = PaletteHovered;
-    slider.normalColor = PaletteEdge;
-    slider.pageSize = 40;
-    slider.contentSize = 400;
-    slider.UnitScale = 10;
-
+    const Box track{500, 300, 400, 20};
     float offset = 0, value = 300;
     auto screen = [&](InputRecord* record) {
         offset -= GetScrollBarDrag(list);
         ClampScrollOffset(list, offset);
         UpdateScrollBar(list, 0, 1600, offset);
-        ApplyScrollBarDrag(slider, value, 0, 1000, 100);
-        for (ScrollBar* bar : {&list, &slider}) {
-            SetScrollBarDragOrigin(*bar);
-            DrawScrollBar(*bar);
-            if (record && record->Is(LeftDown) && IsMouseOverScrollBar(*bar, 0, 0.5f)) StartScrollBarDrag(*bar);
-            if (record && record->Is(LeftUp)) EndScrollBarDrag(*bar);
-        }
+        SetScrollBarDragOrigin(list);
+        DrawScrollBar(list);
+        DrawSlider(knob, track, value, 0, 1000, 100);
+        if (!record) return;
+        if (record->Is(LeftDown) && IsMouseOverScrollBar(list, 0, 0.5f)) StartScrollBarDrag(list);
+        if (record->Is(LeftDown) && track.HasMouse()) StartScrollBarDrag(knob);
+        for (ScrollBar* bar : {&list, &knob})
+            if (record->Is(LeftUp)) EndScrollBarDrag(*bar);
     };
     auto drag = [&](int fromX, int fromY, int toX, int toY) {
         window.Move(fromX, fromY);
@@ -167,13 +161,7 @@ TEST(WidgetsTest, ScrollBarsFollowTheMouse) {
     EXPECT_FLOAT_EQ(offset, 200);
     drag(308, 200, 308, 700);
     EXPECT_FLOAT_EQ(offset, 1200);
-    // Slowly, so that no single frame moves it by a whole step.
     drag(630, 310, 730, 310);
-    EXPECT_FLOAT_EQ(value, 600);
-
-    // Without a way to move the value stays.
-    slider.pageSize = slider.contentSize;
-    ApplyScrollBarDrag(slider, value, 0, 1000, 100);
     EXPECT_FLOAT_EQ(value, 600);
 }
 

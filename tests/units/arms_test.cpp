@@ -51,7 +51,7 @@ TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {
     Attack(submarine, target);
     auto isOver = [&] { return !IsAlive(target); };
     ASSERT_TRUE(Play(isOver, 5000));
-    const auto& blasts = referenceWorld->explosionsShared;
+    const auto& blasts = referenceWorld->blasts;
     ASSERT_EQ(std::ranges::count(blasts, "nuke_100_1", [](const Explosion& blast) { return blast.type->name; }), 1);
     for (const Unit* unit : {&witness, &Deciding(witness)}) {
         ASSERT_EQ(unit->AffectedByExplosion.list.size(), 1u);

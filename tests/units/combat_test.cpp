@@ -91,7 +91,7 @@ TEST_F(Combat, ABlastReachesWhoeverIsNear) {
     EXPECT_EQ(far.power, unhurt);
     EXPECT_GT(aircraft.power, 0);
     EXPECT_EQ(missile->power, -1);
-    EXPECT_EQ(world.explosions.size() + world.explosionsShared.size(), type.Explosions.size());
+    EXPECT_EQ(world.explosions.size() + world.blasts.size(), type.Explosions.size());
     EXPECT_FALSE(world.pollutionClouds.empty());
 }
 
@@ -226,13 +226,13 @@ TEST_F(Combat, ExplosionsAreSavedAndSent) {
     BitStream stream;
     WriteExplosionsToBitStream(stream);
     world.explosions.clear();
-    world.explosionsShared.clear();
+    world.blasts.clear();
     world.pollutionClouds.clear();
     EXPECT_TRUE(ReadExplosionsFromBitStream(stream));
     EXPECT_EQ(text(), before);
 
     world.explosions.clear();
-    world.explosionsShared.clear();
+    world.blasts.clear();
     world.pollutionClouds.clear();
     world.launchSmoke.clear();
     Parser reader;

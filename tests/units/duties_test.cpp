@@ -1,3 +1,5 @@
+#include <set>
+
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_settings.h"
 #include "rules/explosions/explosion_type.h"
@@ -155,6 +157,33 @@ TEST_F(Duties, AnIntruderIsReportedAndALostFighterIsReplacedFromTheReserve) {
         AddUnitTypeCount(world->players[size_t(LocalPlayer)].AvailableUnits, Type("Fighter"), 6);
     FillHostedUnits(base, {});
     EXPECT_TRUE(Play([&] { return !HasFreeHangarSpace(base); }, 100));
+}
+
+TEST_F(Duties, EveryEscortFightsAnIntruderWhateverItsPlace) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 60, 0));
+    std::vector<Unit*> escorts;
+    for (float south : {20, 40}) {
+        escorts.push_back(&Add("Fighter", LocalPlayer, Near("Madrid", 60, south)));
+        GiveOrder(*escorts.back(), InitUnitOrder(otFollow, tank.Position, &tank), true);
+    }
+    ASSERT_TRUE(Play(
+        [&] {
+            return std::ranges::all_of(escorts, [](const Unit* escort) {
+                const UnitOrder* follow = FindOrderOfKind(*escort, otFollow);
+                return follow && follow->FormationSlot;
+            });
+        },
+        100));
+    Unit& intruder = Add("Fighter", enemy, Near("Madrid", 60, 80));
+    std::set<const Unit*> fighting;
+    Play(
+        [&] {
+            for (const Unit* escort : escorts)
+                if (HasOrderOfKind(*escort, otAttack, &intruder)) fighting.insert(escort);
+            return fighting.size() == escorts.size();
+        },
+        100);
+    EXPECT_EQ(fighting.size(), escorts.size());
 }
 
 TEST_F(Duties, AircraftAreTwiceAsFarFromABlast) {

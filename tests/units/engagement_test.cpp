@@ -135,17 +135,13 @@ TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {
     OrderList orders(3, InitUnitOrder(otAttack, enemy.Position, &enemy));
     orders.push_back(InitUnitOrder(otWait, tank.Position));
     orders.back().compl_ = 0.501f;
-    EstimateOrderTimes(tank, orders);
-    std::vector<int64_t> ahead;
-    for (const UnitOrder& order : orders) ahead.push_back(order.created - world.tick);
     const int64_t reload = TimeToTicks(GetLaunchTime(tank.Missiles[0], &tank, &enemy));
-    EXPECT_EQ(ahead, (std::vector<int64_t>{0, 0, reload, 200}));
+    EXPECT_EQ(EstimateOrderTimes(tank, orders), (std::vector<int64_t>{0, 0, reload, 200}));
 
     const GlobePoint goal(0.31f, 0.35f);
     tank.Route->SetStraight(tank.Position, goal);
-    OrderList march{InitMoveOrder(goal)};
-    EstimateOrderTimes(tank, march);
-    EXPECT_NEAR(march.front().created - world.tick, DistanceKmToLocation(tank, goal) / GetSpeed(tank) / TickTime, 2);
+    EXPECT_NEAR(EstimateOrderTimes(tank, {InitMoveOrder(goal)}).front(),
+                DistanceKmToLocation(tank, goal) / GetSpeed(tank) / TickTime, 2);
 }
 
 TEST_F(Engagement, AGroupFollowsItsLeaderAboardAsFarAsThereIsRoom) {

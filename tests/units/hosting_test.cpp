@@ -4,6 +4,7 @@
 #include "rules/weapons/weapon_config.h"
 #include "unit_world.h"
 #include "units/hosting/supply.h"
+#include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 
@@ -67,6 +68,25 @@ TEST_F(Hosting, WhoCannotGetThereStaysAboardUntouched) {
     EXPECT_EQ(tank.Host, &ship);
     EXPECT_TRUE(ship.Delays.empty());
     tank.Type = &Type("Tank");
+}
+
+TEST_F(Hosting, GuestsAreServedWhereTheirCarrierIsWhereverTheyCameAboard) {
+    Unit &ship = Add("LandingShip", 0, 0.3f, 0.6f), &near = Add("Tank", 0, 0.3f, 0.6f),
+         &far = Add("Tank", 0, 0.3f, 0.3f);
+    ASSERT_TRUE(Board(ship, near) && Board(ship, far));
+    near.power = far.power = 1;
+    Region& land = *GetRegion(ship);
+    ASSERT_NE(&land, GetRegion(far));
+    land.OccupiedSince = world.tick;
+    Repair(ship, 1);
+    EXPECT_EQ(far.power, 1);
+    land.OccupiedSince = -1;
+    Repair(ship, 1);
+    EXPECT_GT(far.power, 1);
+    EXPECT_EQ(far.power, near.power);
+    EXPECT_TRUE(IsInSupplyArea(far));
+    SetPositionFromVector(ship, MapCoordsToVector(0.7f, 0.3f));
+    EXPECT_FALSE(IsInSupplyArea(far));
 }
 
 TEST_F(Hosting, CostlyMissilesComeFromTheCarrierFirst) {

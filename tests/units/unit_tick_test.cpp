@@ -50,7 +50,7 @@ TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
     ASSERT_TRUE(leader.Group);
     EXPECT_EQ(leader.Group->leader, &leader);
     EXPECT_EQ(third.Group, leader.Group);
-    EXPECT_NE(second.CurrentOrder.front().opt, third.CurrentOrder.front().opt);
+    EXPECT_NE(second.CurrentOrder.front().FormationSlot, third.CurrentOrder.front().FormationSlot);
 
     Tick(4000);
     GiveOrder(leader, InitMoveOrder(GlobePoint(0.31f, 0.32f)), false);

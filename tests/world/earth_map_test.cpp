@@ -67,7 +67,7 @@ TEST_F(EarthMap, IsReadyForTenNations) {
     size_t links = 0;
     for (const auto& region : map->Regions) {
         EXPECT_TRUE(!region->IsOwned() || region->Cities.size() >= 3) << region->Name;
-        for (const RegionCity& city : region->Cities) EXPECT_GE(city.City->LandArea, 1) << city.City->Name;
+        for (const City* city : region->Cities) EXPECT_GE(city->LandArea, 1) << city->Name;
         links += region->Links.size();
         for (const RegionLink& link : region->Links)
             EXPECT_FALSE(link.Pairs.empty()) << region->Name << " to " << link.Region->Name;

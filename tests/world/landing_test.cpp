@@ -37,8 +37,7 @@ TEST(Landing, TheFileKeepsEverything) {
     EXPECT_EQ(pair->land.region, 2);
     EXPECT_EQ(pair->land.ReachableCityMask, 0x80000001u);
     EXPECT_EQ(pair->water.area, 4);
-    EXPECT_EQ(map->LandingLists.crossings[0].second.region, 3);
-    EXPECT_EQ(map->LandingLists.values[1].value, 8);
+    EXPECT_EQ(map->LandCrossings[0].second.region, 3);
     EXPECT_EQ(GetLandingPairById(*map.map, 38 | 38 << 7 | 1 << 14), nullptr);
 
     // The oldest form has no head and no regions; a file that ends early is an error.
@@ -89,12 +88,4 @@ TEST(Landing, SearchesWidenByColumns) {
     Add(*map.map, MakePair(0.55f, 0.3f));
     EXPECT_EQ(map->FindLandingPair(ship, GlobePoint(0.45f, 0.3f), found, true, false), -1);
     EXPECT_NE(map->FindLandingPair(ship, GlobePoint(0.6f, 0.3f), found, true, false), -1);
-}
-
-TEST(Landing, CrossingIds) {
-    int region, link, pair;
-    DecodeCrossingId(5 | 3 << 10 | 7 << 20, region, link, pair);
-    EXPECT_EQ(region, 5);
-    EXPECT_EQ(link, 3);
-    EXPECT_EQ(pair, 7);
 }

@@ -175,21 +175,6 @@ TEST(MapFile, CountriesMayComeFromAPicture) {
     }
 }
 
-TEST(MapFile, PicturesOfOutlinesMakeMasks) {
-    SmallMapFiles files;
-    files.Put("mask.svg", R"(<svg width="200" height="100">
-        <path d="M40 40H60V60H40Z M10 10H90V90H10Z M0 5H200"/>
-        <rect x="45" y="45" width="100" height="10"/></svg>)");
-    const SvgOutlines mask = LoadSvgOutlines("mask.svg");
-    ASSERT_EQ(mask.size(), 2u);
-    EXPECT_EQ(mask[0].size(), 2u);  // a line has no inside
-    const struct {
-        float x, y;
-        bool inside;
-    } points[] = {{20, 20, true}, {50, 50, false}, {120, 50, true}, {120, 20, false}, {10, 30, false}};
-    for (auto [x, y, inside] : points) EXPECT_EQ(PointInSvgOutlines(x, y, mask), inside) << x << " " << y;
-}
-
 TEST(MapFile, CitiesInTheWaterMoveAshore) {
     SmallMap map(SmallMap::Text("", "Absolute\nAda;1000000;0.3;0.3\nWet;1000000;0.3;0.3\nEND\n"));
     map->RegionRaster.Publish(nullptr);

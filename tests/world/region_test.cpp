@@ -26,14 +26,12 @@ TEST(Regions, TheirLinksFollowFromCitiesAndCrossings) {
         pair.first.x = x;
         return pair;
     };
-    map->LandingLists.crossings = {crossing(0, 2, 0.4f), crossing(0, 1, 0.5f), crossing(0, 1, 0.2f),
-                                   crossing(0, 3, 0.1f), crossing(99, 1, 0)};
-    map->LandingLists.values = {{0, 5}, {0, 6}, {0, 7}, {-4, 1}, {1, 8}};
+    map->LandCrossings = {crossing(0, 2, 0.4f), crossing(0, 1, 0.5f), crossing(0, 1, 0.2f), crossing(0, 3, 0.1f),
+                          crossing(99, 1, 0)};
     BuildRegionLinks();
 
     const Region& alpha = *map->Regions[0];
     ASSERT_EQ(alpha.Cities.size(), 2u);  // Ada and Eve
-    EXPECT_EQ(alpha.Cities[1].LandingValue, 6);
     EXPECT_THAT(alpha.LandAreas, ElementsAre(1));
     EXPECT_NEAR(alpha.Centre.mapX, 0.375f, 1e-3f);
     ASSERT_EQ(alpha.Links.size(), 2u);
@@ -43,7 +41,7 @@ TEST(Regions, TheirLinksFollowFromCitiesAndCrossings) {
     const Region& delta = *map->Regions[3];  // without a city
     EXPECT_EQ(delta.Centre.vector, (Vec3{0, 0, 0}));
     EXPECT_EQ(delta.SharedLandOwnerMask, 0);
-    EXPECT_TRUE(map->LandingLists.crossings.empty());
+    EXPECT_TRUE(map->LandCrossings.empty());
 
     EXPECT_EQ(GetRegionByIndex(4), nullptr);
     EXPECT_EQ(FindRegionByName("gAMMA"), map->Regions[2].get());
@@ -121,8 +119,6 @@ TEST(Regions, NamesakesOfOneOwnerCanBeSorted) {
     std::vector<int> order;
     for (auto& region : map->Regions) order.push_back(region->Index);
     EXPECT_THAT(order, ElementsAre(0, 2, 1, 3));
-    SortRegionsByIndex(map->Regions);
-    EXPECT_EQ(map->Regions[1]->Name, "Beta");
 }
 
 TEST(Regions, ClustersJoinWhatStandsTogether) {

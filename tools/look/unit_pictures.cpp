@@ -1,5 +1,6 @@
 #include "unit_pictures.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -121,22 +122,35 @@ static std::string UprightMovie(const Icons& icons, const std::string& outline, 
     return text + "[END]\n";
 }
 
-// A symbol that points where it goes: 64 frames, the first to the right, turning to the left.
+constexpr int kTurningFrames = 64;
+
+// A symbol that points where it goes: its frames begin to the right and turn to the left by equal angles.
 static std::string TurningMovie(const Icons& icons, const std::string& outline, int nose, int frame, double share,
                                 const std::string& png, const std::string& path) {
     Canvas canvas(frame * 8, frame * 8 + frame * 4);
     std::string text = "MOVIE\n";
     int top = 0;
     for (int size : {frame, frame / 2}) {
-        for (int i = 0; i < 64; i++)
-            DrawOnMap(canvas, icons, outline, i % 8 * size, top + i / 8 * size, size, share, nose - i * 360 / 64.0);
+        for (int i = 0; i < kTurningFrames; i++)
+            DrawOnMap(canvas, icons, outline, i % 8 * size, top + i / 8 * size, size, share,
+                      nose - i * 360.0 / kTurningFrames);
         const std::string side = std::to_string(size);
         text += "Level " + (top == 0 ? "0\nImage \"" + png + "\"" : side) + "\n";
-        text += "Frames 64 8 0 " + std::to_string(top) + " " + side + " " + side + "\n";
+        text +=
+            "Frames " + std::to_string(kTurningFrames) + " 8 0 " + std::to_string(top) + " " + side + " " + side + "\n";
         top += frame * 8;
     }
     SavePng(canvas, path);
     return text + "[END]\n";
+}
+
+// The frame that comes nearest to each whole degree.
+static std::string FramesOfDegrees() {
+    std::string text;
+    for (int degree = 0; degree < 360; degree++)
+        text += std::to_string(std::lround(degree * kTurningFrames / 360.0) % kTurningFrames) +
+                (degree % 30 == 29 ? "\n" : " ");
+    return text;
 }
 
 void DrawUnitPictures(const std::string& list, const std::string& data, const Icons& icons) {
@@ -158,4 +172,5 @@ void DrawUnitPictures(const std::string& list, const std::string& data, const Ic
                           : TurningMovie(icons, e.outline, nose, unit ? 96 : 64, unit ? 0.67 : 0.8, png, path),
                  data + "/" + e.movie);
     }
+    SaveText(FramesOfDegrees(), data + "/Units/Distort.txt");
 }

@@ -227,8 +227,8 @@ float RegionStrengthOf(uint32_t players, int region) {
     }
     const Region* place = GetRegionByIndex(region);
     if (!place) return strength;
-    for (const RegionCity& entry : place->Cities) {
-        const City& city = *entry.City;
+    for (const City* entry : place->Cities) {
+        const City& city = *entry;
         if (city.Owner < 0 || city.Population[world.isHead] <= 0) continue;
         if (isOurs(city.Owner) != city.Captured[world.isHead]) strength += 100;
     }

@@ -157,19 +157,46 @@ bool IsDestinationOfAny(std::span<Unit* const> units, const AIPoint& point) {
     });
 }
 
-// The region itself when it touches the target, else all that allied land leads to.
-std::vector<int> CollectApproaches(int start, int target, int player) {
-    const auto& touches = CurrentMap->RegionAdjacency;
-    std::vector<int> reached{start};
-    for (size_t i = 0; i < reached.size() && !touches[start][target]; i++)
-        for (const auto& region : CurrentMap->Regions)
-            if (touches[reached[i]][region->Index] && region->IsOwned() && IsAlliedWith(player, region->Owner))
-                AppendOnce(reached, region->Index);
-    std::erase_if(reached, [&](int region) { return !touches[region][target]; });
-    return reached;
-}
-
 bool IsRegionIndex(int region) { return region >= 0 && region < MaxRegions; }
+
+// Those whose places serve as well, the best first.
+std::vector<int> ListFallbackCategories(int category) {
+    constexpr int Silo = PlacementMissileSilo, Airbase = PlacementAirbase, Radar = PlacementRadar,
+                  FarRadar = PlacementOverHorizonRadar, Shore = PlacementShore, Mobile = PlacementMobileMissile,
+                  Object = PlacementObjectDefence, Town = PlacementCityDefence;
+    switch (category) {
+        case Silo:
+            return {Airbase, Radar, FarRadar, Shore, Mobile, Object};
+        case Town:
+            return {Silo, Airbase, Radar, Shore};
+        case Radar:
+            return {FarRadar, Airbase, Silo, Shore, Mobile, Object};
+        case FarRadar:
+            return {Radar, Silo, Airbase, Shore, Mobile, Object};
+        case Airbase:
+            return {Silo, Radar, FarRadar, Shore, Mobile, Object};
+        case Mobile:
+            return {Airbase, Radar, FarRadar, Shore, Silo, Object};
+        case Object:
+            return {Airbase, Radar, FarRadar, Shore, Mobile, Silo};
+        case Shore:
+            return {PlacementMarinesLanding, Radar};
+        case PlacementCityControl:
+            return {Town};
+        case PlacementBorderDefence:
+            return {Radar, Town, Shore, Object};
+        case PlacementMarinesLanding:
+            return {Shore};
+        case PlacementAirborneTroopsLanding:
+            return {Town, Object, Airbase, Silo, Mobile, FarRadar};
+        case PlacementTroopsTraining:
+            return {PlacementIndustry, Town, Silo, Airbase, FarRadar};
+        case PlacementIndustry:
+            return {PlacementTroopsTraining, Silo, Airbase, FarRadar};
+        default:
+            return {};
+    }
+}
 
 }  // namespace
 
@@ -181,6 +208,15 @@ AIPoint* CollectAIPoints(const AIPointQuery& query, uint32_t sides, const std::v
             if (!regions || (IsRegionIndex(point->Side1) && (*regions)[point->Side1])) candidates.push_back(point);
         });
     return PickAIPoint(std::move(candidates), {}, query, references);
+}
+
+AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, uint32_t sides) {
+    AIPointQuery standIn = query;
+    for (int category : ListFallbackCategories(query.category)) {
+        standIn.category = category;
+        if (AIPoint* point = CollectAIPoints(standIn, sides)) return point;
+    }
+    return nullptr;
 }
 
 AIPoint* CollectAIPointsInRegion(const AIPointQuery& query, int region, bool preferHeavy) {
@@ -260,14 +296,4 @@ bool FindNearestNavalBase(const Unit& ship, const std::vector<Unit*>& others, Ve
     const AIPoint* base = FindNearestReachableAIPoint(ship.Owner, PlacementNavalBase, ship, others);
     if (base) place = {base->X, base->Y};
     return base;
-}
-
-AIPoint* FindNearestPairPoint(const Unit& unit, int targetRegion) {
-    const int start = GetRegionIndex(unit);
-    if (!IsRegionIndex(start) || !IsRegionIndex(targetRegion)) return nullptr;
-    AIPointList points;
-    for (int region : CollectApproaches(start, targetRegion, unit.Owner))
-        for (AIPoint* point : AIBorderDefenceCopyTable.List(region, targetRegion, PlacementBorderDefence))
-            points.push_back(point);
-    return points.empty() ? nullptr : SortAIPointsByDistance(points, unit.Position).front().Target;
 }

@@ -29,6 +29,8 @@ struct AIPointQuery {
 // `sides` is a mask of players. With spread the references, when given, stand for the plans' points.
 AIPoint* CollectAIPoints(const AIPointQuery& query, uint32_t sides, const std::vector<GlobePoint>* references = nullptr,
                          const RegionFlags* regions = nullptr);
+// Of one of the categories that can stand in for the one that is asked for.
+AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, uint32_t sides);
 // With `preferHeavy` points with a score above 1 come first.
 AIPoint* CollectAIPointsInRegion(const AIPointQuery& query, int region, bool preferHeavy);
 AIPoint* PickAIPointNear(int player, int category, int32_t maxReach, bool checkClear, const AIPoint& reference,
@@ -39,8 +41,6 @@ bool IsAIPointClearOfOwnUnits(float mapX, float mapY, int player, const Unit* ig
 std::vector<AIPointLink> SortAIPointsByDistance(std::span<AIPoint* const> points, const GlobePoint& reference);
 // By the length of the unit's way there; not where one of the others is going.
 AIPoint* FindNearestReachableAIPoint(int player, int category, const Unit& unit, std::span<Unit* const> others = {});
-// The nearest border point that faces the region, in the unit's region or behind allied ones.
-AIPoint* FindNearestPairPoint(const Unit& unit, int targetRegion);
 
 // ---- Points from which a region's cities can be reached ----
 

@@ -2,6 +2,7 @@
 #include "ai/strategy/tools.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "world/access.h"
 
 namespace {
 
@@ -11,9 +12,7 @@ class RegionPointScores {
     RegionPointScores(const RegionPointQuery& query, const Region& target)
         : m_query(query), m_target(target), m_enemies(GetEnemyMask(query.player)), m_friends(Bit(query.player)) {
         if (target.Owner != query.player) m_enemies |= Bit(target.Owner);
-        const bool buildsAtAllies =
-            CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(query.player, PolicyBuildOnTerritory);
-        if (!query.neutral || buildsAtAllies) m_friends |= GetAllyMask(query.player);
+        if (!query.neutral || SharesBases(query.player)) m_friends |= GetAllyMask(query.player);
     }
 
     bool IsSafe(const Region& region) const {
@@ -62,8 +61,8 @@ class RegionPointScores {
     void ScorePoint(AIPoint& point, int side) {
         const GlobePoint position = point.Position();
         float closeness = 0, nearest = Unlimited, farthest = 0, reached = 0;
-        for (const RegionCity& entry : m_target.Cities) {
-            const float km = GetGlobeDistanceInRangeUnits(entry.City->Position, position);
+        for (const City* city : m_target.Cities) {
+            const float km = GetGlobeDistanceInRangeUnits(city->Position, position);
             closeness += (m_query.reachKm + 1) / (km + 1);
             nearest = std::min(nearest, km);
             farthest = std::max(farthest, km);

@@ -11,7 +11,7 @@
 struct DemandEntry {
     const AIGroupComposition* Composition = nullptr;
     bool Required = false;
-    bool Spread = false;  // a plan in any region will do
+    bool Spread = false;  // a plan of any own region may meet it, as for a fight abroad
     int32_t Level = 0;    // becomes the plan's BuildCount
     int32_t Region = -1;
 };

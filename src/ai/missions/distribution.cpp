@@ -1,13 +1,9 @@
 #include "ai/missions/distribution.h"
 
-#include "ai/map/point_choice.h"
-#include "ai/map/points.h"
 #include "ai/missions/regions.h"
 #include "ai/plans/relocation.h"
 #include "ai/plans/tools.h"
-#include "net/messages/unit_orders.h"
 #include "rules/units/ground.h"
-#include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/plans.h"
@@ -15,31 +11,6 @@
 #include "units/unit_queries.h"
 
 namespace {
-
-UnitOrder MarkedMove(const GlobePoint& point) {
-    UnitOrder move = InitMoveOrder(point);
-    move.opt |= OrderExact;
-    return move;
-}
-
-const AIPoint* FindGatheringPoint(const Unit& unit, int region) {
-    if (!UseIntermediatePointForInvasion || region < 0) return nullptr;
-    int ground = GetTerritoryOwner(unit);
-    return ground == NoOwner || IsAlliedOwner(unit.Owner, ground) ? FindNearestPairPoint(unit, region) : nullptr;
-}
-
-void OrderMoveThrough(Unit& unit, const GlobePoint& through, const GlobePoint& point) {
-    OrderList orders{MarkedMove(through), MarkedMove(point)};
-    if (GetStateSwitchOrder(*unit.Type, AttackShift) == ToHighStateOrder) {
-        const UnitOrder* first = unit.CurrentOrder.empty() ? nullptr : &unit.CurrentOrder.front();
-        orders.push_front(InitUnitOrder(otStateUp, unit.Position));
-        orders.front().compl_ =
-            first && first->kind == otStateUp ? first->compl_ : GetStateSwitchTime(*unit.Type, ToHighStateOrder);
-    }
-    std::swap(unit.CurrentOrder, orders);
-    RequestUnitOrder(unit, false);
-    std::swap(unit.CurrentOrder, orders);
-}
 
 class Distribution {
   public:
@@ -218,18 +189,16 @@ class Distribution {
 
     void Send(Unit& unit, const Post& post, bool filling) const {
         const GlobePoint point = PlaceInOccupationRange(*unit.Type, post.unit->Position, post.unit->Owner);
-        if (m_rules.warPlanner) return SetPlannedOrders(unit, {MarkedMove(point)});
-        if (AIPlan* plan = GetPlan(unit)) {
-            if (plan->SpecificTarget || SkipRedeploymentToRegion(plan->Leader, GetRegionByIndex(m_rules.region)))
-                return;
-            SetSpecificDestination(*plan, point);
-            if (filling || plan->MissionDestination.Region >= PlanDestination::NotAssigned)
-                plan->MissionDestination = {.Region = m_rules.region};
-        } else if (const AIPoint* through = filling ? nullptr : FindGatheringPoint(unit, m_rules.region)) {
-            OrderMoveThrough(unit, through->Position(), point);
-        } else {
-            GiveOrder(unit, MarkedMove(point), true);
+        if (m_rules.warPlanner) {
+            UnitOrder move = InitMoveOrder(point);
+            move.opt |= OrderExact;
+            return SetPlannedOrders(unit, {move});
         }
+        AIPlan& plan = *GetPlan(unit);
+        if (plan.SpecificTarget || SkipRedeploymentToRegion(plan.Leader, GetRegionByIndex(m_rules.region))) return;
+        SetSpecificDestination(plan, point);
+        if (filling || plan.MissionDestination.Region >= PlanDestination::NotAssigned)
+            plan.MissionDestination = {.Region = m_rules.region};
     }
 
     DistributionRules m_rules;

@@ -17,6 +17,7 @@ struct DistributionRules {
     bool anyArea = false;     // units may be sent over the sea
 };
 
-// Spreads the forces over the positions, the most valuable first, and orders those that must move.
+// Spreads the forces over the positions, the most valuable first, and sends those that must move: the plans that they
+// lead, or with the war planner themselves.
 void DistributeForces(const std::vector<GuardedPosition>& positions, const std::vector<Unit*>& forces,
                       const DistributionRules& rules);

@@ -165,9 +165,9 @@ void SpreadLeaders(const AIRegionMission& mission, int player) {
     if (leaders.empty() || region.Cities.empty()) return;
 
     std::vector<GuardedPosition> cities;
-    for (const RegionCity& entry : region.Cities) {
-        Unit* city = GetCityUnit(*entry.City);
-        cities.push_back({city, float(entry.City->Population[0]), MeasureThreat(*city, player)});
+    for (const City* entry : region.Cities) {
+        Unit* city = GetCityUnit(*entry);
+        cities.push_back({city, float(entry->Population[0]), MeasureThreat(*city, player)});
     }
     DistributeForces(cities, leaders, {.region = region.Index, .anyArea = true});
     if (mission.Kind != DefendMission) return;

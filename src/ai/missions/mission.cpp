@@ -67,7 +67,7 @@ ForceTotals GetForceTotals(const AIRegionMission& mission) {
 bool IsPointNearNeedyCity(const AIRegionMission& mission, const GlobePoint& point, const UnitType* type) {
     const float km = std::max(CurrentMap->MIN_POSITIONING_DISTANCE, type ? type->OccupationRadius : 0);
     return std::ranges::any_of(mission.CityNeeds, [&](const CityNeed& needy) {
-        return mission.Region->Cities[needy.city].City->GetRangeDistanceTo(point) < km;
+        return mission.Region->Cities[needy.city]->GetRangeDistanceTo(point) < km;
     });
 }
 

@@ -50,7 +50,7 @@ class Placement {
         : m_mission(mission), m_strategy(strategy), m_own(mission.OwnSide), m_enemy(mission.EnemySide) {}
 
     int CityCount() const { return static_cast<int>(m_own.CityThreats.size()); }
-    City& CityAt(int city) const { return *m_mission.Region->Cities[city].City; }
+    City& CityAt(int city) const { return *m_mission.Region->Cities[city]; }
 
     // Those whose plan the first round has not met; now it has.
     std::vector<Unit*> TakeUnplaced(const std::vector<Unit*>& units) {

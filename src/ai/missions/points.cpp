@@ -207,7 +207,7 @@ class MissionPointChoice {
             m_atBorder = true;
             m_outside |= m_placement.Has(PlaceSafe);
         }
-        const GlobePoint& centre = m_region.Cities.empty() ? m_region.Centre : PickAny(m_region.Cities).City->Position;
+        const GlobePoint& centre = m_region.Cities.empty() ? m_region.Centre : PickAny(m_region.Cities)->Position;
         return MissionPoint{PlaceInOccupationRange(m_type, centre, m_region.Owner), m_region.Index};
     }
 
@@ -225,8 +225,8 @@ class MissionPointChoice {
         CurrentMap->FindBoardingPair(*GetCityUnit(*nearest), goal, 1u << m_plan.Player, port);
         if (port) return AtCrossing(port->land);
         std::vector<const City*> cities;
-        for (const RegionCity& entry : coast.Cities)
-            if (entry.City->LandArea == nearest->LandArea) cities.push_back(entry.City);
+        for (const City* city : coast.Cities)
+            if (city->LandArea == nearest->LandArea) cities.push_back(city);
         return MissionPoint{PickAny(cities)->Position, coast.Index};
     }
 

@@ -32,9 +32,8 @@ TravelEstimate EstimateRideAboard(const Region& region, const Unit& unit) {
 
 float KmToNearestCityOverLand(const Region& region, const Unit& unit) {
     float km = NoEstimate;
-    for (const RegionCity& entry : region.Cities)
-        if (entry.City->LandArea == GetConnectionAreaId(unit))
-            km = std::min(km, DistanceKmToLocation(unit, entry.City->Position));
+    for (const City* city : region.Cities)
+        if (city->LandArea == GetConnectionAreaId(unit)) km = std::min(km, DistanceKmToLocation(unit, city->Position));
     return km;
 }
 
@@ -146,7 +145,7 @@ bool IsPathSafe(const AIRegionMission& mission, const Unit& unit, const GlobePoi
 }
 
 bool CanReachMissionCity(const AIRegionMission& mission, const Unit& unit, int city) {
-    const City& goal = *mission.Region->Cities[city].City;
+    const City& goal = *mission.Region->Cities[city];
     return goal.LandArea == GetConnectionAreaId(unit) &&
            IsPathSafe(mission, unit, goal.Position, mission.EnemySide.CityThreats[city].Units, false);
 }
@@ -160,7 +159,7 @@ int FindSafeCityForUnit(const AIRegionMission& mission, const Unit& unit) {
     int nearest = -1;
     float least = NoEstimate;
     for (int city = 0; city < std::ssize(mission.OwnSide.CityThreats); city++) {
-        const float km = DistanceKmToLocation(unit, mission.Region->Cities[city].City->Position);
+        const float km = DistanceKmToLocation(unit, mission.Region->Cities[city]->Position);
         if (km >= least || IsCityOverwhelmed(mission, city) || !CanReachMissionCity(mission, unit, city)) continue;
         least = km;
         nearest = city;

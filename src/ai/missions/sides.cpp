@@ -50,8 +50,8 @@ class SideCensus {
 
     bool IsNearACity(const Unit& unit, float rangeKm) const {
         const Vec3& place = GetTopCarrier(unit).Position.vector;
-        return std::ranges::any_of(m_region.Cities, [&](const RegionCity& entry) {
-            const GlobePoint& city = entry.City->Position;
+        return std::ranges::any_of(m_region.Cities, [&](const City* entry) {
+            const GlobePoint& city = entry->Position;
             return MayBeWithinKm(place, city.vector, rangeKm) && DistanceKmToLocation(unit, city) < rangeKm;
         });
     }
@@ -88,7 +88,7 @@ class SideCensus {
         bool atACity = false;
         CityThreat* fallback = nullptr;
         for (size_t i = 0; i < m_region.Cities.size(); i++) {
-            const City& city = *m_region.Cities[i].City;
+            const City& city = *m_region.Cities[i];
             if (!headsHere && !MayBeWithinKm(place, city.Position.vector, 2 * radius)) continue;
             float km = DistanceKmToLocation(unit, city.Position);
             if (headsHere) km = std::min(km, city.GetRangeDistanceTo(node.Destination));

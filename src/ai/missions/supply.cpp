@@ -129,8 +129,8 @@ class SupplyMatching {
 
     Unit* FindNearestProducer(const UnitType& type) const {
         std::vector<Unit*> producers = m_supply.producers;
-        for (const RegionCity& entry : m_region.Cities)
-            if (entry.City->Owner == m_player) producers.push_back(GetCityUnit(*entry.City));
+        for (const City* city : m_region.Cities)
+            if (city->Owner == m_player) producers.push_back(GetCityUnit(*city));
         std::erase_if(producers, [&](const Unit* unit) { return !ProducesUnitType(*unit->Type, type); });
         return FindLeast(producers, [&](const Unit& unit) { return AngleToLocation(unit, m_region.Centre); });
     }

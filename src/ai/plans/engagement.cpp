@@ -115,7 +115,7 @@ class Engagement {
                                     .nuclear = (m_entry.flags & NuclearAttackKind) && !IsNoNukesTimerRunning(),
                                     .otherCategories = m_entry.flags & SpecialAttackKind ? ~0u : 0u};
         m_plan.NeededMissile = nullptr;
-        WithoutCategories heldBack(m_plan.Strategy->DisabledWeaponCategoriesBitscale);
+        const WithoutCategories heldBack(GetHeldBackCategories(*m_plan.Strategy));
         SelectWeaponConfigsForTarget(m_attacker, &m_target, wish, &m_plan.NeededMissile);
     }
 

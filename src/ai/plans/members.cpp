@@ -29,17 +29,24 @@ std::vector<const UnitType*> ListMemberTypes(const AIPlan& plan) {
     return types;
 }
 
+// What was bought for the plan fills its place already.
+std::vector<const UnitType*> ListTypesInHand(const AIPlan& plan) {
+    std::vector<const UnitType*> types = ListMemberTypes(plan);
+    for (const AIPlanPendingType& pending : plan.PendingTypes) types.push_back(pending.type);
+    return types;
+}
+
 bool CanNeverHave(const UnitType& type, int player) {
     return type.Tech && (BannedInCurrentWorld(*type.Tech) || IsInMask(type.Tech->disabledMask, player));
 }
 
 PlanNeeds ListUnfilledEntries(const AIPlan& plan, bool skipUnavailable) {
-    std::vector<const UnitType*> members = ListMemberTypes(plan);
+    std::vector<const UnitType*> inHand = ListTypesInHand(plan);
     PlanNeeds unfilled;
     for (const AIGroupMember& entry : plan.Composition->members) {
         const UnitType& type = *entry.GetPreferredType(plan.Player);
         if (!IsAvailableToPlayer(type, plan.Player) && (skipUnavailable || CanNeverHave(type, plan.Player))) continue;
-        if (!TakeFitting(members, entry)) unfilled.push_back(&entry);
+        if (!TakeFitting(inHand, entry)) unfilled.push_back(&entry);
     }
     return unfilled;
 }
@@ -151,7 +158,6 @@ void ComputeMissingEntries(AIPlan& plan, bool skipUnavailable) {
         (entry->IsRequired() ? plan.MissingEntries : plan.MissingOptionalEntries).push_back(entry);
     if (plan.Members.empty() && plan.MissingEntries.empty()) plan.MissingOptionalEntries.clear();
     plan.BuildRequestsValid = true;
-    plan.PendingTypes.clear();
 }
 
 PlanNeeds ListMissingRequiredEntries(const AIPlan& plan, bool skipUnavailable) {

@@ -244,9 +244,9 @@ void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask) {
     constexpr float FirstSearchKm = 300, WidestSearchKm = 8192;
     Unit& leader = *plan.Leader;
     const float radius = leader.Type->OccupationRadius;
-    if (!hostileMask || !ListCitiesNear(DestinationOf(leader), radius, hostileMask).empty()) return;
+    if (!hostileMask || !CurrentMap->CollectUnitsNear(DestinationOf(leader), radius, hostileMask).empty()) return;
     for (float beyond = FirstSearchKm; beyond < WidestSearchKm; beyond *= 1.5f) {
-        std::vector<Unit*> cities = ListCitiesNear(leader.Position, radius + beyond, hostileMask);
+        std::vector<Unit*> cities = CurrentMap->CollectUnitsNear(leader.Position, radius + beyond, hostileMask);
         std::erase_if(cities,
                       [&](const Unit* city) { return GetConnectionAreaId(*city) != GetConnectionAreaId(leader); });
         if (cities.empty()) continue;

@@ -102,8 +102,8 @@ struct AIPlan {
     const AIPoint* Target = nullptr;  // what it attacks from, or patrols
     const AIPoint* Wait = nullptr;
     const AIPoint* Deployment = nullptr;  // where its units appear
-    bool NeedChangeTheTarget = false;
-    bool NeedNewPoints = false;
+    bool NeedChangeTheTarget = false;     // chosen anew when it can attack again
+    bool NeedNewPoints = false;           // chosen anew by the next update, whatever the plan is doing
     bool NeedRecharge = false;
     int32_t Region = -1;
     bool SpecificDestination = false;  // it goes to SpecificPoint instead of its places

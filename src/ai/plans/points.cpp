@@ -106,44 +106,6 @@ const AIPoint* SearchDeploymentAnywhere(const AIPlan& plan, AIPointQuery query) 
     return point ? point : CollectAIPoints(query, EveryOwner, references);
 }
 
-std::vector<int> ListFallbackCategories(int category) {
-    constexpr int Silo = PlacementMissileSilo, Airbase = PlacementAirbase, Radar = PlacementRadar,
-                  FarRadar = PlacementOverHorizonRadar, Shore = PlacementShore, Mobile = PlacementMobileMissile,
-                  Object = PlacementObjectDefence, Town = PlacementCityDefence;
-    switch (category) {
-        case Silo:
-            return {Airbase, Radar, FarRadar, Shore, Mobile, Object};
-        case Town:
-            return {Silo, Airbase, Radar, Shore};
-        case Radar:
-            return {FarRadar, Airbase, Silo, Shore, Mobile, Object};
-        case FarRadar:
-            return {Radar, Silo, Airbase, Shore, Mobile, Object};
-        case Airbase:
-            return {Silo, Radar, FarRadar, Shore, Mobile, Object};
-        case Mobile:
-            return {Airbase, Radar, FarRadar, Shore, Silo, Object};
-        case Object:
-            return {Airbase, Radar, FarRadar, Shore, Mobile, Silo};
-        case Shore:
-            return {PlacementMarinesLanding, Radar};
-        case PlacementCityControl:
-            return {Town};
-        case PlacementBorderDefence:
-            return {Radar, Town, Shore, Object};
-        case PlacementMarinesLanding:
-            return {Shore};
-        case PlacementAirborneTroopsLanding:
-            return {Town, Object, Airbase, Silo, Mobile, FarRadar};
-        case PlacementTroopsTraining:
-            return {PlacementIndustry, Town, Silo, Airbase, FarRadar};
-        case PlacementIndustry:
-            return {PlacementTroopsTraining, Silo, Airbase, FarRadar};
-        default:
-            return {};
-    }
-}
-
 }  // namespace
 
 void ChoosePoints(AIPlan& plan) {
@@ -191,12 +153,4 @@ GlobePoint PlacePointNear(const AIPlan& plan, const UnitType& type, const GlobeP
         if (!named || named->Owner != plan.Player) owner = -1;
     }
     return PlaceInRing(centre, 0, 2 * CurrentMap->MIN_POSITIONING_DISTANCE, type, owner, region);
-}
-
-const AIPoint* CollectAIPointsWithFallback(int player, int category, uint32_t players, bool fullCheck, bool perOwner) {
-    for (int other : ListFallbackCategories(category)) {
-        const AIPointQuery query{.player = player, .category = other, .fullCheck = fullCheck, .perOwner = perOwner};
-        if (const AIPoint* point = CollectAIPoints(query, players)) return point;
-    }
-    return nullptr;
 }

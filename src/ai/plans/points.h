@@ -11,6 +11,3 @@ const AIPlacement& DrawPatrolType(const AIGroupComposition& composition);
 void ClearPoints(AIPlan& plan);
 // A random place for a unit near the centre, or else the centre. Region -1: any.
 GlobePoint PlacePointNear(const AIPlan& plan, const UnitType& type, const GlobePoint& centre, int region);
-
-// A place of one of the categories that can stand in for this one.
-const AIPoint* CollectAIPointsWithFallback(int player, int category, uint32_t players, bool fullCheck, bool perOwner);

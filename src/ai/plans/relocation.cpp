@@ -39,7 +39,8 @@ const City* FindCityToRelocateTo(const AIPlan& plan, const std::vector<Region*>&
     const GlobePoint goal = GetPresentGoal(plan);
     if (regions.empty()) {
         const Region* here = GetRegion(leader);
-        if (!here || !ListCitiesNear(goal, leader.Type->OccupationRadius, 1u << leader.Owner).empty()) return nullptr;
+        if (!here || !CurrentMap->CollectUnitsNear(goal, leader.Type->OccupationRadius, 1u << leader.Owner).empty())
+            return nullptr;
         return here->FindNearestCity(leader.Position);
     }
     if (Holds(regions, GetRegionByIndex(RegionIndexAt(goal)))) return nullptr;
@@ -65,7 +66,7 @@ const Unit* FindProducer(const AIPlan& plan, const UnitType& type) {
         if (const Unit* member = nearestOf(parent->Members, false)) return member;
     if (const Unit* other = nearestOf(ListUnitsOf(plan.Player), true)) return other;
     return nearestOf(
-        CurrentMap->CollectUnitsInArea(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
+        CurrentMap->CollectUnitsNear(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
 }
 
 }  // namespace

@@ -120,12 +120,6 @@ int GetAreaFor(const UnitType& type, const GlobePoint& point) {
     return GetConnectionAreaAtForType(point.mapX, point.mapY, type);
 }
 
-std::vector<Unit*> ListCitiesNear(const GlobePoint& point, float km, uint32_t owners) {
-    std::vector<Unit*> cities = CurrentMap->CollectUnitsNear(point, km, -1);
-    std::erase_if(cities, [&](const Unit* city) { return !IsInMask(owners, city->Owner); });
-    return cities;
-}
-
 bool IsNeighbour(const Region& region, const Region* other) {
     return std::ranges::find(region.Links, other, &RegionLink::Region) != region.Links.end();
 }

@@ -61,7 +61,6 @@ int RegionIndexAt(const GlobePoint& point);
 GlobePoint DestinationOf(const Unit& unit);
 GlobePoint ToGlobePoint(const LandingStructWater& place);
 int GetAreaFor(const UnitType& type, const GlobePoint& point);
-std::vector<Unit*> ListCitiesNear(const GlobePoint& point, float km, uint32_t owners);
 bool IsNeighbour(const Region& region, const Region* other);
 // Random places for a type; each gives the centre when it finds none.
 GlobePoint PlaceInRing(const GlobePoint& centre, float innerKm, float widthKm, const UnitType& type, int owner,

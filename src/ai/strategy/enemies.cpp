@@ -142,7 +142,6 @@ void EndLimitedAttack(AIStrategy& strategy, int other) {
     strategy.job.countdown = 0;
     strategy.LimitedAttackBitscale &= ~Bit(other);
     Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale});
-    ChangeBlockedAttack(strategy.player, strategy.LimitedAttackBitscale, false);  // other blocks stay
 }
 
 // False once the attack's time is over.

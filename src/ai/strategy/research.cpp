@@ -52,20 +52,9 @@ bool IsEligible(const Technology& technology, int player) {
            !BannedInCurrentWorld(technology) && IsObtainableInStream(technology, player, MainStream);
 }
 
-Technology* FindFirstMissingPrerequisite(Technology& technology, int player) {
-    Technology* lowest = nullptr;
-    for (const TechnologyLink& link : technology.prerequisites) {
-        if (link.technology->researchStream != MainStream || IsTechnologyResearched(*link.technology, player)) continue;
-        Technology* first = FindFirstMissingPrerequisite(*link.technology, player);
-        if (!lowest || first->techLevel < lowest->techLevel) lowest = first;
-    }
-    return lowest ? lowest : &technology;
-}
-
 Technology* FindFirstEligible(const TechnologyList& list, int player) {
     for (Technology* technology : list)
-        if (IsEligible(*technology, player))
-            return FindNextPrerequisite(*FindFirstMissingPrerequisite(*technology, player), player);
+        if (IsEligible(*technology, player)) return FindNextPrerequisite(*technology, player);
     return nullptr;
 }
 
@@ -83,7 +72,7 @@ struct ResearchCandidates {
         TechnologyList near = technologies;
         int32_t limit = std::max(lowestLevel, GetTechnologyLevel(player) + 1);
         std::erase_if(near, [&](const Technology* technology) { return technology->techLevel > limit; });
-        return near.empty() ? nullptr : FindNextPrerequisite(*near[RandomBelow(static_cast<int>(near.size()))], player);
+        return near.empty() ? nullptr : near[RandomBelow(static_cast<int>(near.size()))];
     }
 };
 
@@ -96,7 +85,7 @@ struct ResearchPick {
     void Offer(const TechnologyList& wanted, std::initializer_list<ResearchCandidates*> purposes) {
         for (Technology* technology : wanted) {
             if (IsListed(taken, technology) || !IsEligible(*technology, player)) continue;
-            Technology* first = FindFirstMissingPrerequisite(*technology, player);
+            Technology* first = FindNextPrerequisite(*technology, player);
             if (IsListed(taken, first)) continue;
             taken.push_back(first);
             for (ResearchCandidates* candidates : purposes) candidates->Add(first);

@@ -289,6 +289,10 @@ bool MayAttackPlayer(int player, int other) {
            CurrentMap->GlobalPollution > GetDifficultyLimits().KillAllButAllies;
 }
 
+uint32_t GetHeldBackCategories(const AIStrategy& strategy) {
+    return strategy.DisabledWeaponCategoriesBitscale | strategy.definition->disabledWeaponCategories;
+}
+
 StrategyTraits GetStrategyTraits(int player) {
     const AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return {};

@@ -80,6 +80,7 @@ struct AttackInfo {
     float EP = 0, MP = 0;  // the scores of the enemy and of the player at the start
 };
 
+// Help for a war economy. Nothing begins one any more: old saves bring it, and it ends with the next decisions.
 struct WartimeEconomy {
     bool active = false;
     int64_t Start = 0;
@@ -185,7 +186,8 @@ struct StrategyTraits {
     bool BlockShareNuclear = false;
 };
 StrategyTraits GetStrategyTraits(int player);
-float GetReadiness(int player);  // for the last means, 0 to 1
+float GetReadiness(int player);                              // for the last means, 0 to 1
+uint32_t GetHeldBackCategories(const AIStrategy& strategy);  // of weapons: for now, and on principle
 // Technologies that it names, with their priorities; 0 or less: better without.
 std::vector<TechnologyLink> GetTechnologyPriorities(int player);
 // How much the player's forces rest on a missile type, or with a number below 0 on the weapons of a category.

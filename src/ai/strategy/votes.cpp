@@ -12,6 +12,7 @@
 #include "net/messages/votes.h"
 #include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 
@@ -232,7 +233,8 @@ void FormCoalitionAgainst(int leader) {
 }
 
 void JoinAlliesInWar() {
-    if (!headWorld) return;
+    if (!headWorld || !MayUseHeadWorld()) return;
+    const HeadWorldScope scope;  // it has the wars that the last frames declared
     for (int player : PlayersOf(GetActivePlayerMask())) {
         if (!AllianceHasPolicy(player, PolicyMutualDefence)) continue;
         const uint32_t spared = GetCeaseFirePlayers(player) | GetEnemyMask(player) | GetPermanentAllyMask(player);

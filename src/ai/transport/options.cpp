@@ -108,14 +108,14 @@ void UpdateAirOptionWait(TransportOption& option) {
     if (!option.AircraftType) return;
     const float wait =
         EstimateAircraftWait(option.ApproachTime, *option.Carrier, *option.AircraftType, option.AircraftSpeed);
-    option.Cost += (wait - std::exchange(option.WaitTime, wait)) * option.CostFactor;
+    option.Cost += wait - std::exchange(option.WaitTime, wait);
     if (wait > 0) option.Opt |= SharesCarrier;
 }
 
 bool CheckTransportOption(const TransportOption& option) {
     AIPlan& cargo = *option.TargetPlan;
-    if (cargo.TransportOrders.empty() || !IsEstimated(option.Cost)) return false;
-    if (option.Cost >= cargo.TransportCutOffTime && (!cargo.Leader || IsOperational(*cargo.Leader))) {
+    if (cargo.TransportOrders.empty() || !IsEstimated(option.GetWeight())) return false;
+    if (option.GetWeight() >= cargo.TransportCutOffTime && (!cargo.Leader || IsOperational(*cargo.Leader))) {
         cargo.TransportOrders.front()->Stage = TransportFinished;
         cargo.TransportOrders.clear();
         cargo.TransportSuggestion = 0;

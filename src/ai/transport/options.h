@@ -15,7 +15,8 @@ struct TransportOption {
     AIPlan* Carrier = nullptr;
     int32_t TargetIndex = 0;
     int32_t CarrierIndex = 0;
-    float Cost = 0;  // the lowest is best
+    float Cost = 0;        // the time that it takes
+    float CostFactor = 1;  // below 1: its carrier goes that way anyway
     uint8_t Opt = 0;
     int32_t Board = -1;
     int32_t Land = -1;
@@ -27,8 +28,9 @@ struct TransportOption {
     float WaitTime = 0;                      // for a free aircraft
     float LegTime = NoEstimate;
     float FinishTime = NoEstimate;
-    float CostFactor = 1;        // by which the strategy has scaled the cost
     bool RecomputeWait = false;  // a relay of aircraft: only its wait can be estimated anew
+
+    float GetWeight() const { return Cost * CostFactor; }  // the lowest is best
 };
 
 // All under the strategy's transport lock, for the first order of the cargo. The survey of its player is made when it

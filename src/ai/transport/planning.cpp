@@ -112,11 +112,8 @@ std::vector<TransportGroup> BuildTransportGroups(const AIStrategy& strategy, Opt
 
 void FavourSharedCarriers(const AIStrategy& strategy, Options& options) {
     for (const TransportGroup& group : BuildTransportGroups(strategy, options))
-        for (const TransportGroup::Load& load : group.loads) {
-            if (!load.option) continue;
-            load.option->CostFactor = 1 / (1 + 0.1f * static_cast<float>(group.loads.size() - 1));
-            load.option->Cost *= load.option->CostFactor;
-        }
+        for (const TransportGroup::Load& load : group.loads)
+            if (load.option) load.option->CostFactor = 1 / (1 + 0.1f * static_cast<float>(group.loads.size() - 1));
 }
 
 // ---- Who carries whom ----
@@ -124,22 +121,20 @@ void FavourSharedCarriers(const AIStrategy& strategy, Options& options) {
 // Its carrier has got more to do. False when it can't serve the option any more.
 bool EstimateAgain(TransportOption& option, std::optional<TransportSurvey>& survey) {
     if (option.RecomputeWait) {
-        option.Cost = option.Cost / option.CostFactor - std::exchange(option.WaitTime, 0);
         UpdateAirOptionWait(option);
-    } else {
-        std::optional<TransportOption> fresh = EstimateTransportOption(*option.Carrier, *option.TargetPlan, survey);
-        if (!fresh) return false;
-        fresh->CostFactor = option.CostFactor;
-        option = *fresh;
+        return true;
     }
-    option.Cost *= option.CostFactor;
+    std::optional<TransportOption> fresh = EstimateTransportOption(*option.Carrier, *option.TargetPlan, survey);
+    if (!fresh) return false;
+    fresh->CostFactor = option.CostFactor;
+    option = *fresh;
     return true;
 }
 
 void AssignCarriers(Options options) {
     std::optional<TransportSurvey> survey;  // of the one player whose options these are
     while (!options.empty()) {
-        auto cheapest = std::ranges::min_element(options, {}, &TransportOption::Cost);
+        auto cheapest = std::ranges::min_element(options, {}, &TransportOption::GetWeight);
         const TransportOption chosen = *cheapest;
         options.erase(cheapest);
         if (!CheckTransportOption(chosen)) continue;

@@ -111,9 +111,9 @@ ExprNode::ExprNode(ExprOperator operation, std::unique_ptr<ExprNode> first, std:
 
 ExprNode::~ExprNode() = default;
 
-void* ExprNode::operator new(size_t) { return Nodes().AllocLocked(); }
+void* ExprNode::operator new(size_t) { return Nodes().Alloc(); }
 void ExprNode::operator delete(void* node) {
-    Nodes().FreeLocked(static_cast<std::aligned_storage_t<sizeof(ExprNode), alignof(ExprNode)>*>(node));
+    Nodes().Free(static_cast<std::aligned_storage_t<sizeof(ExprNode), alignof(ExprNode)>*>(node));
 }
 
 void ExprNode::Clear() {

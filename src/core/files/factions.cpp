@@ -17,7 +17,6 @@ static ByPlayer<int> PlayerFactions = [] {
     return none;
 }();
 static thread_local int ThreadFaction = 0;
-static thread_local bool FactionFileFound = false;
 
 const std::vector<Faction>& ModelPrefixList() { return Factions; }
 
@@ -62,15 +61,7 @@ int GetPlayerPrefix(int player) {
     return player >= 0 && player < int(PlayerFactions.size()) ? PlayerFactions[player] : -1;
 }
 
-FactionScope::FactionScope(int faction) : m_outer(ThreadFaction), m_outerFound(FactionFileFound) {
-    ThreadFaction = faction;
-    FactionFileFound = false;
-}
-FactionScope::~FactionScope() {
-    ThreadFaction = m_outer;
-    FactionFileFound = m_outerFound;
-}
-bool FactionScope::FoundInFolder() const { return FactionFileFound; }
+FactionScope::FactionScope(int faction) : m_outer(ThreadFaction) { ThreadFaction = faction; }
+FactionScope::~FactionScope() { ThreadFaction = m_outer; }
 
 int CurrentFaction() { return ThreadFaction <= int(Factions.size()) ? ThreadFaction : 0; }
-void NoteFactionFile() { FactionFileFound = true; }

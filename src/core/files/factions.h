@@ -28,12 +28,8 @@ class FactionScope {
     ~FactionScope();
     FactionScope(const FactionScope&) = delete;
     FactionScope& operator=(const FactionScope&) = delete;
-    // Whether a file opened since was found in the faction's folder.
-    bool FoundInFolder() const;
 
   private:
     int m_outer;
-    bool m_outerFound;
 };
 int CurrentFaction();
-void NoteFactionFile();  // by the file layer

@@ -75,7 +75,6 @@ bool FileStruct::OpenLayer(const char* name, const LayerChoice& choice) {
     m_mod = std::move(found.mod);
     m_layer = std::move(found.layer);
     m_faction = found.faction;
-    if (m_faction) NoteFactionFile();
     return true;
 }
 

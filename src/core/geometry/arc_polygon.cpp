@@ -49,8 +49,8 @@ std::vector<CoastSegment*> ToVector(CoastSegment* head) {
 
 }  // namespace
 
-CoastSegment* NewCoastSegment() { return Segments().AllocLocked(); }
-void FreeCoastSegment(CoastSegment* segment) { Segments().FreeLocked(segment); }
+CoastSegment* NewCoastSegment() { return Segments().Alloc(); }
+void FreeCoastSegment(CoastSegment* segment) { Segments().Free(segment); }
 
 void CoastSegment::Reverse() {
     arc.Reverse();

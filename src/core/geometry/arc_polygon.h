@@ -2,8 +2,6 @@
 
 #include "core/geometry/great_circle.h"
 
-struct GridSegment;
-
 // One piece of a coast line or outline.
 struct CoastSegment {
     bool chainStart = false;  // the first segment of an open line
@@ -15,7 +13,6 @@ struct CoastSegment {
     bool startCornerRecomputed = false;  // the first estimate fell on the wrong side
     bool convex = false;                 // starts at a convex corner
     CoastSegment* next = nullptr;
-    GridSegment* gridSegment = nullptr;
 
     void Reverse();
 };

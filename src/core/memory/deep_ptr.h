@@ -59,3 +59,9 @@ DeepPtr<T> MakeDeep(Arguments&&... arguments) {
     made.m_operations = &operations;
     return made;
 }
+
+template <class T>
+T& GetOrMake(DeepPtr<T>& pointer) {
+    if (!pointer) pointer = MakeDeep<T>();
+    return *pointer;
+}

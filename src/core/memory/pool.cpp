@@ -85,7 +85,6 @@ void RawPool::AddChunk() {
 }
 
 void* RawPool::Take() {
-    ++m_inUse;
     if (!m_free) {
         if (!m_freshItems) AddChunk();
         --m_freshItems;
@@ -103,7 +102,6 @@ void* RawPool::Take() {
 void RawPool::Return(void* item) {
     *static_cast<void**>(item) = m_free;
     m_free = item;
-    --m_inUse;
     ASAN_POISON_MEMORY_REGION(item, m_itemSize);
 }
 
@@ -142,22 +140,5 @@ void PutHeapIntoLargePages() {
         if (begin >= end) continue;
         madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
         madvise(reinterpret_cast<void*>(begin), end - begin, MADV_COLLAPSE);
-    }
-}
-
-void RawPool::Recycle() {
-    size_t header = std::max(sizeof(Chunk), m_alignment);
-    m_free = nullptr;
-    m_freshItems = 0;
-    m_inUse = 0;
-    for (Chunk* chunk = m_chunks; chunk; chunk = chunk->next) {
-        char* items = reinterpret_cast<char*>(chunk) + header;
-        for (size_t i = m_itemsPerChunk; i-- > 0;) {
-            void* item = items + i * m_itemSize;
-            ASAN_UNPOISON_MEMORY_REGION(item, sizeof(void*));
-            *static_cast<void**>(item) = m_free;
-            m_free = item;
-            ASAN_POISON_MEMORY_REGION(item, m_itemSize);
-        }
     }
 }

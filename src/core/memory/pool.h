@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <mutex>
 #include <new>
-#include <type_traits>
 #include <utility>
 
 #include "core/threads/locks.h"
@@ -27,9 +26,6 @@ class RawPool {
     void Return(void* item);
     // Those taken next stand in the order of memory, closely, whatever has come and gone before.
     void SortFreeItems();
-    // Every item is free again.
-    void Recycle();
-    size_t ItemsInUse() const { return m_inUse; }
 
     SpinLock lock;  // for those that share the pool between threads
 
@@ -41,7 +37,6 @@ class RawPool {
     size_t m_alignment;
     size_t m_chunkAlignment;
     size_t m_itemsPerChunk;
-    size_t m_inUse = 0;
     void* m_free = nullptr;
     char* m_fresh = nullptr;  // in the newest chunk: never taken yet
     size_t m_freshItems = 0;
@@ -55,8 +50,8 @@ void SortFreeItemsOfLargePages();
 // all stays as it is. It takes some tenths of a second after much was loaded.
 void PutHeapIntoLargePages();
 
-// A pool of records of one type. Alloc gives a freshly constructed record, never null; Free destroys it.
-// A pool that several threads use is used through the Locked forms alone.
+// A pool of records of one type, for any thread. Alloc gives a freshly constructed record, never null; Free destroys
+// it.
 template <class T>
 class ObjectPool {
   public:
@@ -64,16 +59,6 @@ class ObjectPool {
 
     template <class... Args>
     T* Alloc(Args&&... args) {
-        return new (m_pool.Take()) T{std::forward<Args>(args)...};
-    }
-    void Free(T* item) {
-        if (!item) return;
-        item->~T();
-        m_pool.Return(item);
-    }
-
-    template <class... Args>
-    T* AllocLocked(Args&&... args) {
         void* place;
         {
             std::lock_guard hold(m_pool.lock);
@@ -81,19 +66,12 @@ class ObjectPool {
         }
         return new (place) T{std::forward<Args>(args)...};
     }
-    void FreeLocked(T* item) {
+    void Free(T* item) {
         if (!item) return;
         item->~T();
         std::lock_guard hold(m_pool.lock);
         m_pool.Return(item);
     }
-
-    // Gives back all records at once, without destroying them one by one.
-    void Recycle() {
-        static_assert(std::is_trivially_destructible_v<T>);
-        m_pool.Recycle();
-    }
-    size_t ItemsInUse() const { return m_pool.ItemsInUse(); }
 
   private:
     RawPool m_pool;

@@ -29,8 +29,8 @@ class DefinitionFormat {
     using Handler = std::function<void(Parser& reader, Record& record)>;
 
     struct Row {
-        template <class Field>
-        Row(const char* word, Field Record::*field, float unit = AsWritten)
+        template <class Field, class Part>
+        requires std::is_base_of_v<Part, Record> Row(const char* word, Field Part::*field, float unit = AsWritten)
             : keyword(word),
               read([field, unit](Parser& reader, Record& record) { ReadField(reader, record.*field, unit); }) {}
         template <class Function>

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <chrono>
 #include <exception>
 #include <mutex>
 #include <thread>
@@ -44,26 +43,31 @@ class InheritedSettings {
     GuardedLoad m_guard;
 };
 
-// Threads for loops of microseconds, for which waking others takes too long. Each has its own share of the indexes, the
-// same in loops of the same length, so that what it works with stays in its caches; who is ready early helps the
-// others.
-class ReadyThreads {
+// Threads for loops of less than a millisecond. Between these they sleep, and each is woken by itself: as many as there
+// is work for. Each has its own share of the indexes, the same in loops of the same length, so that what it works with
+// stays in its caches; who is ready early helps the others.
+class Crew {
   public:
-    ReadyThreads() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)) {
+    Crew() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)) {
         for (unsigned i = 1; i < m_count; i++) std::thread([this, i] { Serve(i); }).detach();
     }
 
     // False when others have them.
     bool Run(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
-        if (m_taken.exchange(true, std::memory_order_acquire)) return false;
-        Loop loop{body, begin, end, grain, (end - begin + m_count - 1) / m_count};
-        for (unsigned i = 0; i < m_count; i++) m_shares[i].taken.store(0, std::memory_order_relaxed);
+        const size_t worthwhile = (end - begin) / grain / PartsForOne;
+        const unsigned threads = unsigned(std::min<size_t>(worthwhile, m_count));
+        if (threads < 2 || m_taken.exchange(true, std::memory_order_acquire)) return false;
+        Loop loop{body, begin, end, grain, threads, (end - begin + threads - 1) / threads};
+        for (unsigned i = 0; i < threads; i++) m_members[i].taken.store(0, std::memory_order_relaxed);
         m_loop = &loop;
-        m_calls++;  // odd while the loop is open
-        if (m_asleep) m_calls.notify_all();
+        const int call = ++m_calls;  // odd while the loop is open
+        for (unsigned i = 1; i < threads; i++) {
+            m_members[i].call = call;
+            m_members[i].call.notify_one();
+        }
         Work(loop, 0);
         m_calls++;
-        while (m_working) __builtin_ia32_pause();
+        for (int turns = 0; m_working; turns++) turns < 1000 ? __builtin_ia32_pause() : std::this_thread::yield();
         m_taken.store(false, std::memory_order_release);
         if (loop.failure) std::rethrow_exception(loop.failure);
         return true;
@@ -71,12 +75,16 @@ class ReadyThreads {
 
   private:
     static constexpr unsigned MostThreads = 8;
-    struct alignas(64) Share {
-        std::atomic<size_t> taken;
+    static constexpr size_t PartsForOne = 12;  // with fewer a thread isn't worth the waking
+    struct alignas(64) Member {
+        std::atomic<int> call = 0;      // the last one to it
+        std::atomic<size_t> taken = 0;  // of its share
     };
     struct Loop {
         const std::function<void(size_t, size_t)>& body;
-        const size_t begin, end, grain, share;
+        const size_t begin, end, grain;
+        const unsigned threads;
+        const size_t share;
         InheritedSettings::Origin origin{};
         std::atomic<bool> failed = false;
         std::exception_ptr failure = nullptr;
@@ -84,10 +92,10 @@ class ReadyThreads {
 
     void Work(Loop& loop, unsigned thread) {
         try {
-            for (unsigned i = 0; i < m_count; i++) {
-                const unsigned share = (thread + i) % m_count;
+            for (unsigned i = 0; i < loop.threads; i++) {
+                const unsigned share = (thread + i) % loop.threads;
                 const size_t begin = loop.begin + share * loop.share, end = std::min(begin + loop.share, loop.end);
-                std::atomic<size_t>& taken = m_shares[share].taken;
+                std::atomic<size_t>& taken = m_members[share].taken;
                 while (taken.load(std::memory_order_relaxed) < loop.share && !loop.failed) {
                     const size_t first = begin + taken.fetch_add(loop.grain, std::memory_order_relaxed);
                     if (first >= end) break;
@@ -100,11 +108,12 @@ class ReadyThreads {
     }
 
     void Serve(unsigned thread) {
+        std::atomic<int>& call = m_members[thread].call;
         for (int seen = 0;;) {
-            seen = AwaitCall(seen);
-            if (seen % 2 == 0) continue;
+            call.wait(seen);
+            seen = call;
             m_working++;
-            if (m_calls == seen) {
+            if (m_calls == seen) {  // else the others were quicker
                 InheritedSettings inherited(m_loop->origin);
                 Work(*m_loop, thread);
             }
@@ -112,31 +121,12 @@ class ReadyThreads {
         }
     }
 
-    // The next one is most often near. While it isn't, short naps cost whoever calls nothing, as waking would.
-    int AwaitCall(int seen) {
-        using namespace std::chrono_literals;
-        constexpr int turns = 1000, naps = 50;
-        for (int i = 0; i < turns; i++) {
-            if (const int calls = m_calls; calls != seen) return calls;
-            __builtin_ia32_pause();
-        }
-        for (int i = 0; i < naps; i++) {
-            std::this_thread::sleep_for(50us);
-            if (const int calls = m_calls; calls != seen) return calls;
-        }
-        m_asleep++;
-        m_calls.wait(seen);
-        m_asleep--;
-        return m_calls;
-    }
-
     const unsigned m_count;
     std::atomic<bool> m_taken = false;
     Loop* m_loop = nullptr;
-    std::array<Share, MostThreads> m_shares{};
+    std::array<Member, MostThreads> m_members;
     alignas(64) std::atomic<int> m_calls = 0;
     alignas(64) std::atomic<int> m_working = 0;
-    std::atomic<int> m_asleep = 0;
 };
 
 }  // namespace
@@ -144,8 +134,8 @@ class ReadyThreads {
 void ParallelForAtOnce(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
     if (end <= begin) return;
     if (end - begin <= grain) return body(begin, end);
-    static ReadyThreads& threads = *new ReadyThreads;  // never destroyed: they end with the program
-    if (!threads.Run(begin, end, grain, body)) body(begin, end);
+    static Crew& crew = *new Crew;  // never destroyed: they end with the program
+    if (!crew.Run(begin, end, grain, body)) body(begin, end);
 }
 
 #if PLAIN_THREADS

@@ -10,9 +10,9 @@
 // all are done. An exception thrown by a part is thrown again here. Loops may stand inside one another.
 void ParallelFor(size_t begin, size_t end, size_t grain, const std::function<void(size_t first, size_t end)>& body);
 
-// The same for loops of microseconds that follow one another closely, as those of a tick: the threads stay ready
-// between them, and each gets the same part of loops of the same length. Who finds them taken does everything alone, so
-// that such loops may stand inside one another.
+// The same for loops of less than a millisecond, as those of a tick. A dozen parts are worth another thread. Each gets
+// the same indexes in loops of the same length. Who finds the threads taken does everything alone, so that such loops
+// may stand inside one another.
 void ParallelForAtOnce(size_t begin, size_t end, size_t grain,
                        const std::function<void(size_t first, size_t end)>& body);
 

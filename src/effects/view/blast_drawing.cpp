@@ -54,7 +54,7 @@ EffectQueue CollectBlasts(WorldState& world, const MapStruct& map) {
     EffectQueue queue;
     const float pixelsPerMap = GetPixelsPerKm(map) * MapWidthKm;
     const Mat4 projection = GetSceneProjection(map);
-    for (Explosion& explosion : world.explosionsShared) {
+    for (Explosion& explosion : world.blasts) {
         const ExplosionType& type = *explosion.type;
         if (!IsBlast(type) || !IsShown(explosion)) continue;
         FollowEffect(explosion);

@@ -25,7 +25,7 @@ float GetExplosionZoom(const MapStruct& map) {
 
 template <class Visit>
 void VisitExplosions(const WorldState& world, Visit&& visit) {
-    for (const PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared})
+    for (const PooledList<Explosion>* list : {&world.explosions, &world.blasts})
         for (const Explosion& explosion : *list) visit(explosion);
 }
 
@@ -169,7 +169,7 @@ void DrawLaunchSmokes(const WorldState& world, const MapStruct& map) {
 
 MapLights CollectExplosionLights(const WorldState& world, const MapStruct& map) {
     std::vector<Light> lights;
-    for (const Explosion& explosion : world.explosionsShared) AppendLights(explosion, map, lights);
+    for (const Explosion& explosion : world.blasts) AppendLights(explosion, map, lights);
     std::ranges::stable_sort(lights, std::ranges::greater(), &Light::size);
     MapLights shown;
     shown.used = std::min(int(lights.size()), MapLights::Count);

@@ -91,7 +91,7 @@ void AppendLaunchGlows(const WorldState& world, std::vector<GroundMark>& glows) 
 }
 
 void AppendExplosionTerrainLights(const WorldState& world, const MapStruct& map, std::vector<GroundMark>& glows) {
-    for (const Explosion& explosion : world.explosionsShared) {
+    for (const Explosion& explosion : world.blasts) {
         const ExplosionType& type = *explosion.type;
         if (!IsBlast(type) || !type.shape->light.draw || explosion.lightCount == 0 || !IsShown(explosion)) continue;
         const ShapeLight& light = type.shape->light;

@@ -14,7 +14,6 @@
 #include "graph/movie.h"
 #include "graph/sprite.h"
 #include "hud/economy/research_tree.h"
-#include "hud/economy/technology_nodes.h"
 #include "hud/hud_drawing.h"
 #include "render/model_drawing.h"
 #include "rules/missiles/missile_type.h"

@@ -13,7 +13,6 @@
 #include "hud/economy/research_layout.h"
 #include "hud/economy/research_queue.h"
 #include "hud/economy/technology_icons.h"
-#include "hud/economy/technology_nodes.h"
 #include "hud/hud_parts.h"
 #include "players/economy/economy.h"
 #include "rules/level_rules.h"

@@ -6,7 +6,6 @@
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
-#include "hud/economy/technology_nodes.h"
 #include "rules/technologies/tables.h"
 #include "state/technology.h"
 

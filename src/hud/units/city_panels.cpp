@@ -45,7 +45,7 @@ Box AddRegionPicture(InfoPanelBuilder& panel, const Region& region) {
     }
     const int phase = int(UITick % TicksPerCity);
     const float fade = std::min(float(std::min(phase, TicksPerCity - phase)) / FadeTicks, 1.f);
-    return AddImage(panel, region.Cities[GetPicturedCity(region.Cities.size())].City->GetSizeImage(), width,
+    return AddImage(panel, region.Cities[GetPicturedCity(region.Cities.size())]->GetSizeImage(), width,
                     region.Cities.size() > 1 ? fade : 1);
 }
 
@@ -137,8 +137,8 @@ int FindBesieger(const Region& region) {
     const float threshold = CurrentMap->OccupationThreshold;
     if (threshold <= 0.5f) return -1;
     int64_t all = 0, besieged = 0;
-    for (const RegionCity& entry : region.Cities) {
-        const City& city = *entry.City;
+    for (const City* entry : region.Cities) {
+        const City& city = *entry;
         all += city.Population[0] + 1;
         if (city.CityUnit[0] && GetBesiegerMask(*city.CityUnit[0], true)) besieged += city.Population[0] + 1;
     }
@@ -185,7 +185,7 @@ float BuildRegionPanel(InfoPanelBuilder& panel) {
     panel.y = picture.y;
     panel.cursorX = picture.width + Sx(40) * panel.scale;
     for (size_t i = 0; i < region.Cities.size(); i++)
-        AddCityLine(panel, *region.Cities[i].City, i == GetPicturedCity(region.Cities.size()));
+        AddCityLine(panel, *region.Cities[i], i == GetPicturedCity(region.Cities.size()));
     panel.y = std::max(panel.y, picture.Bottom());
     panel.cursorX = 0;
     AddGap(panel, 1);

@@ -208,12 +208,13 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
 std::vector<std::string> DescribeOrders(const Unit& unit) {
     std::vector<std::string> lines;
     if (unit.State & (WaitsForGuests | WaitsForMissiles)) lines.push_back(GetUIString(UnitInfoLoadingText));
-    OrderList orders = unit.CurrentOrder;  // the estimates are written into them
-    EstimateOrderTimes(unit, orders);
+    const OrderList& orders = unit.CurrentOrder;
+    const std::vector<int64_t> times = EstimateOrderTimes(unit, orders);
+    auto ticks = times.begin();
     UnitType* typeByThen = unit.Type;
     for (const UnitOrder& order : orders) {
         Color color;
-        std::string text = DescribeOrder(order, color, typeByThen, unit, true);
+        std::string text = DescribeOrder(order, color, typeByThen, unit, *ticks++);
         if (text.empty()) continue;
         if (lines.size() == MaxOrderLines) {
             lines.push_back("...");

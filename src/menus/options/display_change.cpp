@@ -57,7 +57,6 @@ void FitToDisplaySize(Size2 old) {
     RecomputeUnitTypePixelSizes();
     RescaleExplosionDrawSizes();
     UpdateAllCityLabels();
-    UpdateDisplayNameWidths();
     HudDisplayResized(old.width, old.height);
 }
 

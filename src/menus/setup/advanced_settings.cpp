@@ -11,7 +11,6 @@
 #include "graph/fonts.h"
 #include "hud/economy/description_panels.h"
 #include "hud/economy/research_tree.h"
-#include "hud/economy/technology_nodes.h"
 #include "menus/list_dialog.h"
 #include "menus/setup/dialogs.h"
 #include "menus/setup/texts.h"

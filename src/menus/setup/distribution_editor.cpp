@@ -6,7 +6,6 @@
 #include "graph/color.h"
 #include "hud/economy/description_panels.h"
 #include "hud/economy/research_tree.h"
-#include "hud/economy/technology_nodes.h"
 #include "hud/hud_skin.h"
 #include "menus/list_dialog.h"
 #include "menus/room_dialog.h"

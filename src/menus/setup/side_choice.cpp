@@ -76,12 +76,16 @@ bool SideOwnsRegions(const GameParameters& setup, int side) {
            std::ranges::any_of(setup.Regions, [side](const auto& region) { return region->Owner == side; });
 }
 
+std::vector<int> ListSidesAtOddsWithRegions(const GameParameters& setup) {
+    std::vector<int> sides;
+    if (setup.Regions.empty()) return sides;
+    for (bool owning : {true, false})
+        for (int side = 0; side < PlayerCount; side++)
+            if (SideOwnsRegions(setup, side) == owning && PlayerTable[side].Active != owning) sides.push_back(side);
+    return sides;
+}
+
 void SyncSidesWithRegions(SetupScreenState& state, bool add) {
-    const GameParameters& setup = *state.setup;
-    if (setup.Regions.empty()) return;
-    // Those who join come first, so that the last two without land can leave.
-    for (int side = 0; add && side < PlayerCount; side++)
-        if (!PlayerTable[side].Active && SideOwnsRegions(setup, side)) ToggleSideInGame(state, side);
-    for (int side = 0; side < PlayerCount; side++)
-        if (PlayerTable[side].Active && !SideOwnsRegions(setup, side)) ToggleSideInGame(state, side);
+    for (int side : ListSidesAtOddsWithRegions(*state.setup))
+        if (add || PlayerTable[side].Active) ToggleSideInGame(state, side);
 }

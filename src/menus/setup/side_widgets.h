@@ -69,6 +69,9 @@ void SyncSidesWithRegions(SetupScreenState& state, bool add);
 // A game needs two sides, and they must not all be of one team.
 bool MayLeaveGame(const GameParameters& setup, int side);
 bool SideOwnsRegions(const GameParameters& setup, int side);  // true on a map without any
+// Who has land and isn't in the game, then who is in it without land: the last two of these can leave once others
+// joined.
+std::vector<int> ListSidesAtOddsWithRegions(const GameParameters& setup);
 // The selected side takes the own colour of `side`, which gets the selected side's.
 void SwapColour(const GameParameters& setup, int side);
 int FindSideByShownColour(const GameParameters& setup);  // whose own colour the selected side shows

@@ -35,7 +35,7 @@ void CollectCities(MapStruct& map) {
     for (auto& city : map.Cities) {
         if (city->RegionIndex < 0 || city->RegionIndex >= static_cast<int>(map.Regions.size())) continue;
         Region& region = *map.Regions[city->RegionIndex];
-        region.Cities.push_back({city.get(), 0});
+        region.Cities.push_back(city.get());
         region.Centre.vector = region.Centre.vector + city->Position.vector;
         if (city->LandArea >= 0) AddOnce(region.LandAreas, city->LandArea);
     }
@@ -54,7 +54,7 @@ void LinkNeighbours(MapStruct& map) {
             if (other != region && map.RegionAdjacency[region->Index][other->Index])
                 region->Links.push_back({other.get(), {}});
     }
-    for (const LandCrossingPair& crossing : map.LandingLists.crossings) {
+    for (const LandCrossingPair& crossing : map.LandCrossings) {
         Region* region = GetRegionByIndex(crossing.first.region);
         if (!region) continue;
         for (RegionLink& link : region->Links)
@@ -64,15 +64,6 @@ void LinkNeighbours(MapStruct& map) {
         for (RegionLink& link : region->Links)
             std::ranges::stable_sort(link.Pairs, {},
                                      [](const LandCrossingPair& pair) { return pair.first.x + pair.first.y; });
-}
-
-void HandOutLandingValues(MapStruct& map) {
-    std::vector<size_t> next(map.Regions.size());
-    for (const LandingBuildLists::CityValue& entry : map.LandingLists.values) {
-        Region* region = GetRegionByIndex(entry.region);
-        if (region && next[entry.region] < region->Cities.size())
-            region->Cities[next[entry.region]++].LandingValue = entry.value;
-    }
 }
 
 }  // namespace
@@ -98,14 +89,13 @@ void BuildRegionLinks() {
     MapStruct& map = *CurrentMap;
     CollectCities(map);
     LinkNeighbours(map);
-    HandOutLandingValues(map);
     UpdateSharedLandOwnerMasks(map);
     for (auto& region : map.Regions) {
         region->CoastalWaterAreas.clear();
         CollectNavalBaseWaterAreas(map, region->Index, region->CoastalWaterAreas);
         std::ranges::sort(region->CoastalWaterAreas);
     }
-    map.LandingLists = {};
+    map.LandCrossings = {};
 }
 
 std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundUnits, int landArea) const {
@@ -140,10 +130,10 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
 
     if (far.empty() && near.empty()) {
         constexpr float ringWidth = 0.01220703125f;
-        for (const RegionCity& entry : Cities) {
-            if (landArea != -1 && entry.City->LandArea != landArea) continue;
-            for (const Vec2& place : ScatterPlacementPoints(entry.City->Position, spacing / mapWidthInRangeUnits,
-                                                            ringWidth, TerrainLand, Index, Owner, count)) {
+        for (const City* city : Cities) {
+            if (landArea != -1 && city->LandArea != landArea) continue;
+            for (const Vec2& place : ScatterPlacementPoints(city->Position, spacing / mapWidthInRangeUnits, ringWidth,
+                                                            TerrainLand, Index, Owner, count)) {
                 GlobePoint point(place.x, place.y);
                 if (distanceToOthers(point) > spacing / 2 * RadiansPerKm) points.push_back(point);
             }

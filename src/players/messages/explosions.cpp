@@ -184,11 +184,8 @@ struct Strike {
             unit.AttackedByNukeCutoffTime = static_cast<int32_t>(world.tick + RememberedTicks);
         unit.power = power;
         if (!wasAlive || IsAlive(unit) || unit.MissileType) return;
-        // Time of death, for the fading picture.
-        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis)) {
-            unit.OccupiedSince = UITick;
+        if (!world.isHead && (LocalPlayer < 0 || unit.Visibility[static_cast<size_t>(LocalPlayer)].vis))
             world.fadingUnits.push_front({&unit, UITick});
-        }
         if (victim != owner && IsLoadedLauncher(unit)) PlayerTable[owner].Stats.achievementCounts[3]++;
         Happened.unitKilled(facts, unit);
         if (victim < 0 || !unit.Type->AttackIfDestroyed) return;

@@ -49,11 +49,6 @@ ExplosionType MakeDefaults(std::string name, int32_t id) {
     return type;
 }
 
-ModifierSet& Modifiers(ExplosionType& type) {
-    if (!type.modifiers) type.modifiers = std::make_unique<ModifierSet>();
-    return *type.modifiers;
-}
-
 int32_t ReadSecondsAsFrames(Parser& reader) {
     return static_cast<int32_t>(std::lround(reader.ReadFloat() * FramesPerSecond));
 }
@@ -81,9 +76,9 @@ void ReadExplosionDelete(Parser& reader, ExplosionType& type) {
     if (reader.MatchKeyword("Emulated"))
         type.shape.reset();
     else if (reader.MatchKeyword("ImprovedBy"))
-        DeleteImprovedBy(Modifiers(type), reader);
+        DeleteImprovedBy(GetOrMake(type.modifiers), reader);
     else if (reader.MatchKeyword("AffectedBy"))
-        DeleteAffectedBy(Modifiers(type), reader);
+        DeleteAffectedBy(GetOrMake(type.modifiers), reader);
     else if (reader.MatchKeyword("AchievementProperty"))
         DeleteAchievementProperty(reader, type.achievementProperties);
     else
@@ -94,9 +89,9 @@ void ReadExplosionDelete(Parser& reader, ExplosionType& type) {
 
 void ReadExplosionReset(Parser& reader, ExplosionType& type) {
     if (reader.MatchKeyword("ImprovedBy"))
-        Modifiers(type).ClearImprovedBy();
+        GetOrMake(type.modifiers).ClearImprovedBy();
     else if (reader.MatchKeyword("AffectedBy"))
-        Modifiers(type).ClearAffectedBy();
+        GetOrMake(type.modifiers).ClearAffectedBy();
     else if (reader.MatchKeyword("AchievementProperties"))
         type.achievementProperties.clear();
     else
@@ -171,10 +166,12 @@ const DefinitionFormat<ExplosionType>& Format() {
         {"LastingEffect", ReadLastingEffect},
         {"ImprovedBy",
          [](Parser& reader, ExplosionType& type) {
-             ImprovedBy(Modifiers(type), reader, 0, nullptr, ExplosionProperties);
+             ImprovedBy(GetOrMake(type.modifiers), reader, 0, nullptr, ExplosionProperties);
          }},
         {"AffectedBy",
-         [](Parser& reader, ExplosionType& type) { AddAffected(Modifiers(type), reader, ExplosionProperties); }},
+         [](Parser& reader, ExplosionType& type) {
+             AddAffected(GetOrMake(type.modifiers), reader, ExplosionProperties);
+         }},
         {"Type", ReadCategory},
     };
     return format;

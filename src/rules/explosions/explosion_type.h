@@ -83,7 +83,7 @@ struct ExplosionType {
     Color waveColor{0.25f, 0.25f, 0.25f, 0.25f};
     bool drawWave = false;  // an expanding ring instead of the sprite
 
-    std::unique_ptr<ModifierSet> modifiers;
+    DeepPtr<ModifierSet> modifiers;
     std::vector<AchievementProperty> achievementProperties;
     std::array<std::unique_ptr<ExplosionType>, ExplosionVariants> variants;
 };

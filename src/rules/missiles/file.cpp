@@ -42,78 +42,15 @@ MissileType* FindTemplate(std::string_view name) {
     return nullptr;
 }
 
-ModifierSet& Modifiers(MissileType& type) {
-    if (!type.Modifiers) type.Modifiers = std::make_unique<ModifierSet>();
-    return *type.Modifiers;
-}
-
 uint32_t ReadClassBit(Parser& reader) { return ClassBit(ReadClass(reader)); }
-
-void CopyFromTemplate(MissileType& type, const MissileType& from) {
-    type.RequiresPreciseTargeting = from.RequiresPreciseTargeting;
-    type.SubwaterLaunch = from.SubwaterLaunch;
-    type.Subwater = from.Subwater;
-    type.CheckSubwaterRoute = from.CheckSubwaterRoute;
-    type.GlobalShowType = from.GlobalShowType;
-    type.AutoSlowDown = from.AutoSlowDown;
-    type.GenevaCategories = from.GenevaCategories;
-    type.AICategories = from.AICategories;
-    type.SingleAttack = from.SingleAttack;
-    type.Ballistic = from.Ballistic;
-    type.FreeFalling = from.FreeFalling;
-    type.CanRetarget = from.CanRetarget;
-    type.MaximizeExposure = from.MaximizeExposure;
-    type.PreferPopulationOverDistance = from.PreferPopulationOverDistance;
-    type.ProductionCostDegrades = from.ProductionCostDegrades;
-    type.Class = from.Class;
-    type.Hidden = from.Hidden;
-    type.HideRange = from.HideRange;
-    type.Switchable = from.Switchable;
-    type.StartsOff = from.StartsOff;
-    type.CanBeLimited = from.CanBeLimited;
-    type.MaxNumberToOrder = from.MaxNumberToOrder;
-    type.HideNumberOfMissiles = from.HideNumberOfMissiles;
-    type.DoesNotTriggerWarOnAttack = from.DoesNotTriggerWarOnAttack;
-    type.Color = from.Color;
-    type.DrawSize = from.DrawSize;
-    type.ModelDrawSize = from.ModelDrawSize;
-    type.AbstractDrawSize = from.AbstractDrawSize;
-    type.DrawScale = from.DrawScale;
-    type.ModelDrawScale = from.ModelDrawScale;
-    type.AbstractDrawScale = from.AbstractDrawScale;
-    type.DrawStyle = from.DrawStyle;
-    type.DrawSteps = from.DrawSteps;
-    type.DrawCycles = from.DrawCycles;
-    type.MinRange = from.MinRange;
-    type.Precision = from.Precision;
-    type.CanBeIntercepted = from.CanBeIntercepted;
-    type.ProductionCost = from.ProductionCost;
-    type.Range = from.Range;
-    type.Speed = from.Speed;
-    type.Power = from.Power;
-    type.TurnSpeed = from.TurnSpeed;
-    type.MaxElevation = from.MaxElevation;
-    type.MinElevation = from.MinElevation;
-    type.LeadGuidance = from.LeadGuidance;
-    type.AttackAngle = from.AttackAngle;
-    type.AttackAngleHalfCos = from.AttackAngleHalfCos;
-    type.AttackAngleFraction = from.AttackAngleFraction;
-    type.ProducedByAnotherUnit = from.ProducedByAnotherUnit;
-    type.FixedRotationAngle = from.FixedRotationAngle;
-    type.SimplifiedVisibilityCheck = from.SimplifiedVisibilityCheck;
-    type.CanBeUsedAgainst = from.CanBeUsedAgainst;
-    type.Affects = from.Affects;
-    type.SpecificTargetNames.insert(type.SpecificTargetNames.begin(), from.SpecificTargetNames.rbegin(),
-                                    from.SpecificTargetNames.rend());
-    type.AIHints = from.AIHints;
-    type.AchievementProperties = from.AchievementProperties;
-}
 
 void ReadTemplate(Parser& reader, MissileType& type) {
     std::string name = reader.ReadString();
     const MissileType* from = FindTemplate(name);
     if (!from || readingTemplate) FatalError("Missile type not found: %s\n", name.c_str());
-    CopyFromTemplate(type, *from);
+    static_cast<MissileTraits&>(type) = *from;
+    type.SpecificTargetNames.insert(type.SpecificTargetNames.begin(), from->SpecificTargetNames.rbegin(),
+                                    from->SpecificTargetNames.rend());
 }
 
 void ReadIcon(Parser& reader, MissileType& type) {
@@ -122,30 +59,19 @@ void ReadIcon(Parser& reader, MissileType& type) {
 }
 
 void ReadTrail(Parser& reader, MissileType& type) {
-    static const auto ownColor = [](Color TrailSettings::*field, float defaultAlpha) {
-        return [=](Parser& next, TrailSettings& trail) {
-            next.ReadColor(trail.*field, defaultAlpha);
-            trail.StandardBlend = false;
-        };
-    };
-    static const auto ownBlend = [](float TrailSettings::*field) {
-        return [=](Parser& next, TrailSettings& trail) {
-            trail.*field = next.ReadFloat();
-            trail.StandardBlend = false;
-        };
-    };
-    static const DefinitionFormat<TrailSettings> format{
+    using Format = DefinitionFormat<TrailSettings>;
+    static const Format format{
         {"Disabled", [](Parser&, TrailSettings& trail) { trail.Enabled = false; }},
-        {"StandardBlend", [](Parser&, TrailSettings& trail) { trail.StandardBlend = true; }},
+        {"StandardBlend", [](Parser& next, TrailSettings&) { ReportIdleWord(next, "StandardBlend"); }},
         {"MaxPoints", &TrailSettings::MaxPoints},
         {"MaxLength", &TrailSettings::MaxLength, Kilometres},
         {"WidthMult", &TrailSettings::WidthMult},
-        {"StartColor", ownColor(&TrailSettings::StartColor, 1)},
-        {"EndColor", ownColor(&TrailSettings::EndColor, 0)},
-        {"BlendR", ownBlend(&TrailSettings::BlendR)},
-        {"BlendG", ownBlend(&TrailSettings::BlendG)},
-        {"BlendB", ownBlend(&TrailSettings::BlendB)},
-        {"BlendA", ownBlend(&TrailSettings::BlendA)},
+        {"StartColor", [](Parser& next, TrailSettings& trail) { next.ReadColor(trail.StartColor, 1); }},
+        {"EndColor", [](Parser& next, TrailSettings& trail) { next.ReadColor(trail.EndColor, 0); }},
+        {"BlendR", &TrailSettings::BlendR},
+        {"BlendG", &TrailSettings::BlendG},
+        {"BlendB", &TrailSettings::BlendB},
+        Format::Row::Idle("BlendA"),
     };
     TrailSettings& trail = type.Trajectory;
     trail.Enabled = true;
@@ -212,9 +138,9 @@ void ReadAIHint(Parser& reader, MissileType& type) {
 
 void ReadMissileDelete(Parser& reader, MissileType& type) {
     if (reader.MatchKeyword("ImprovedBy")) {
-        DeleteImprovedBy(Modifiers(type), reader);
+        DeleteImprovedBy(GetOrMake(type.Modifiers), reader);
     } else if (reader.MatchKeyword("AffectedBy")) {
-        DeleteAffectedBy(Modifiers(type), reader);
+        DeleteAffectedBy(GetOrMake(type.Modifiers), reader);
     } else if (reader.MatchKeyword("Explosion")) {
         std::erase(type.Explosions, FindExplosionTypeByName(reader.ReadString()));
     } else if (reader.MatchKeyword("Ballistic")) {
@@ -252,9 +178,9 @@ void ReadMissileDelete(Parser& reader, MissileType& type) {
 
 void ReadMissileReset(Parser& reader, MissileType& type) {
     if (reader.MatchKeyword("ImprovedBy")) {
-        Modifiers(type).ClearImprovedBy();
+        GetOrMake(type.Modifiers).ClearImprovedBy();
     } else if (reader.MatchKeyword("AffectedBy")) {
-        Modifiers(type).ClearAffectedBy();
+        GetOrMake(type.Modifiers).ClearAffectedBy();
     } else if (reader.MatchKeyword("CanBeUsedAgainst")) {
         type.CanBeUsedAgainst = 0;
         type.SpecificTargetNames.clear();
@@ -421,9 +347,11 @@ const MissileFormat& MissileRulesFormat() {
         {"delete", ReadMissileDelete},
         {"reset", ReadMissileReset},
         {"ImprovedBy",
-         [](Parser& reader, MissileType& type) { ImprovedBy(Modifiers(type), reader, 0, nullptr, MissileProperties); }},
+         [](Parser& reader, MissileType& type) {
+             ImprovedBy(GetOrMake(type.Modifiers), reader, 0, nullptr, MissileProperties);
+         }},
         {"AffectedBy",
-         [](Parser& reader, MissileType& type) { AddAffected(Modifiers(type), reader, MissileProperties); }},
+         [](Parser& reader, MissileType& type) { AddAffected(GetOrMake(type.Modifiers), reader, MissileProperties); }},
         {"ProductionCost", &MissileType::ProductionCost},
         Switch("ProductionCostDegrades", &MissileType::ProductionCostDegrades),
         Switch("ProducedByAnotherUnit", &MissileType::ProducedByAnotherUnit),

@@ -79,19 +79,6 @@ bool MissileListsEqual(const MissileList& a, const MissileList& b) {
     return MissileListCovers(a, b) && MissileListCovers(b, a);
 }
 
-static bool HasTypesOf(const MissileList& list, const MissileList& wanted) {
-    HeldVisitStamps seen;
-    for (const MissileLoadEntry& entry : list)
-        if (entry.Count > 0) seen->MarkMissileType(entry.type);
-    return std::ranges::all_of(wanted, [&](const MissileLoadEntry& entry) {
-        return entry.Count <= 0 || seen->IsMissileTypeMarked(entry.type);
-    });
-}
-
-bool MissileListTypesDiffer(const MissileList& a, const MissileList& b) {
-    return !HasTypesOf(a, b) || !HasTypesOf(b, a);
-}
-
 void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry) {
     float range = GetEffectiveRange(*entry.type, nullptr);
     auto place = std::ranges::find_if(

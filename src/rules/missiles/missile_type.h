@@ -33,56 +33,31 @@ struct AchievementProperty {
     Technology* check = nullptr;  // counts only with this researched; the blocker stands for no check
 };
 
-// A kind of weapon: shells, bombs, missiles, torpedoes, lasers, warheads. Ranges are in km.
-struct MissileType {
+// What a definition takes over from a template, see MissileType.
+struct MissileTraits {
     enum DrawStyles { DrawPlain, DrawNuke, DrawBomb, DrawBombAndNuke, DrawLaser, DrawWave, DrawPassiveWave };
 
-    std::string Name;
-    int32_t Id = 0;
-    int32_t PoolIndex = -1;
-    int32_t CheckedIndex = -1;  // its bit in the in-range masks of units, when some rule asks for it
-    int32_t InRangeStringID = -1;
     uint32_t GenevaCategories = 0;  // bit: position in the table of categories
     uint32_t AICategories = 0;
-    UnitType* CompanionUnitType = nullptr;  // stands for it wherever a unit type is expected
+    Technology* Class = nullptr;  // the tab of production
 
-    std::shared_ptr<MovieVariants> Movie;
-    std::shared_ptr<ImageVariants> Icon;
-    std::shared_ptr<ImageVariants> RoundIcon;
-    std::shared_ptr<ModelSet> Model;
     float ModelDrawSize = 0;
     float DrawSize = 8;
     float AbstractDrawSize = 0;
-    float ModelDrawScale = 0;  // pixels, as the next two
+    float ModelDrawScale = 0;  // pixels, as the next one
     float DrawScale = 0;
-    float AbstractDrawScale = 0;
     int32_t DrawStyle = DrawPlain;
     ::Color Color{1, 0.3f, 0.2f, 0.75f};
     int32_t DrawCycles = 1;
     int32_t DrawSteps = 3;
-    float LaunchLightSize = -1;
-    float SmokeSpeedMult = 1;
-    float SmokeSizeMult = -1;
-    bool ForceMipMap = false;
     bool FixedRotationAngle = false;
-    TrailSettings Trajectory;
-
-    std::array<int32_t, 8> Sounds{-1, -1, -1, -1, -1, -1, -1, -1};  // alternatives
-    int32_t SoundPriority = 0;
-    float SoundVolume = 1;
-    float SoundSize = 1;
-    float SoundSpeed = 1;
-    float SoundMuteLength = 0.25f;
 
     float MinRange = 0;
     float Precision = 1;
     float CanBeIntercepted = 0;
     float ProductionCost = 0;
     float Range = 20;
-    float FarthestRange = 0;  // whatever raises it
     float Speed = 100;
-    int32_t Heads = 0;
-    int32_t FakeHeads = 0;
     float Power = 1;
     float TurnSpeed = -1;
     float MaxElevation = 0;
@@ -91,7 +66,6 @@ struct MissileType {
     float AttackAngle = 6.2831855f;  // radians
     float AttackAngleHalfCos = -1;
     float AttackAngleFraction = 1;
-    float CanBeBuilt = 1;  // 1 or 0; a number so that modifiers can change it
     int32_t MaxNumberToOrder = std::numeric_limits<int32_t>::max();
 
     bool MaximizeExposure = false;
@@ -117,8 +91,43 @@ struct MissileType {
     bool SimplifiedVisibilityCheck = false;
     uint32_t GlobalShowType = 0;  // the range displays that show it
 
-    uint32_t CanBeUsedAgainst = 0;                 // class bits
-    uint32_t Affects = 0;                          // class bits
+    uint32_t CanBeUsedAgainst = 0;  // class bits
+    uint32_t Affects = 0;           // class bits
+    std::vector<AchievementProperty> AchievementProperties;
+    std::vector<AIHint> AIHints;  // the first two are the general ones
+};
+
+// A kind of weapon: shells, bombs, missiles, torpedoes, lasers, warheads. Ranges are in km.
+struct MissileType : MissileTraits, BorneModifiers {
+    std::string Name;
+    int32_t Id = 0;
+    int32_t PoolIndex = -1;
+    int32_t CheckedIndex = -1;  // its bit in the in-range masks of units, when some rule asks for it
+    int32_t InRangeStringID = -1;
+    UnitType* CompanionUnitType = nullptr;  // stands for it wherever a unit type is expected
+
+    std::shared_ptr<MovieVariants> Movie;
+    std::shared_ptr<ImageVariants> Icon;
+    std::shared_ptr<ImageVariants> RoundIcon;
+    std::shared_ptr<ModelSet> Model;
+    float LaunchLightSize = -1;
+    float SmokeSpeedMult = 1;
+    float SmokeSizeMult = -1;
+    bool ForceMipMap = false;
+    TrailSettings Trajectory;
+
+    std::array<int32_t, 8> Sounds{-1, -1, -1, -1, -1, -1, -1, -1};  // alternatives
+    int32_t SoundPriority = 0;
+    float SoundVolume = 1;
+    float SoundSize = 1;
+    float SoundSpeed = 1;
+    float SoundMuteLength = 0.25f;
+
+    float FarthestRange = 0;  // whatever raises it
+    int32_t Heads = 0;
+    int32_t FakeHeads = 0;
+    float CanBeBuilt = 1;  // 1 or 0; a number so that modifiers can change it
+
     std::vector<std::string> SpecificTargetNames;  // newest first, until the unit types are read
     UnitTypeCountList SpecificTargets;
     GlobalTypeSet SpecificTargetBits;
@@ -132,13 +141,6 @@ struct MissileType {
     std::vector<ExplosionType*> Explosions;
     Technology* Tech = nullptr;
     Technology* DisablingTech = nullptr;
-    Technology* Class = nullptr;  // the tab of production
-    std::vector<AchievementProperty> AchievementProperties;
-    std::vector<AIHint> AIHints;  // the first two are the general ones
-
-    std::unique_ptr<ModifierSet> Modifiers;
-    std::vector<uint8_t> UnitTypeSlots;  // by pool index of a unit type: where that type keeps this missile's values
-    ::ProjectedTable ProjectedTable;
 
     // Of the two worlds: 0 reference, 1 head.
     std::array<Relaxed<bool>, 2> ChosenInWorld{};

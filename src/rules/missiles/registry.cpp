@@ -96,7 +96,6 @@ float GetAIHintValue(const std::vector<AIHint>& hints, const UnitType* target) {
 void ComputeDrawScales(MissileType& type) {
     type.ModelDrawScale = DrawSizeToPixels(type.ModelDrawSize);
     type.DrawScale = DrawSizeToPixels(type.DrawSize);
-    type.AbstractDrawScale = DrawSizeToPixels(type.AbstractDrawSize);
 }
 
 void RescaleMissileDrawSizes() {
@@ -106,7 +105,6 @@ void RescaleMissileDrawSizes() {
         if (!companion) continue;
         companion->ModelPixelSize = type->ModelDrawScale;
         companion->PixelDrawSize = type->DrawScale;
-        companion->AbstractPixelSize = type->AbstractDrawScale;
         RefreshDisplayLabel(*companion);
     }
 }

@@ -125,13 +125,7 @@ float GetEffectiveRange(const MissileType& type, const UnitType* unitType) {
     return range - TurnAllowance(type, GetFullyImprovedValue(type, SpeedProperty, nullptr));
 }
 
-float GetImpactFraction(const MissileType& type, int player, float from, float height) {
-    float top = GetProjectedValue(type, MaxElevationProperty, player);
-    if (top <= 0 || top <= height) return -1;
-    return std::sqrt((1 - height / top) * 0.25f) + 0.5f - from;
-}
-
-void GetFlightProgress(const MissileType& type, int, float fraction, const FlightCurve* profile, float& progress,
+void GetFlightProgress(const MissileType& type, float fraction, const FlightCurve* profile, float& progress,
                        float& share) {
     if (!type.Ballistic) {
         progress = fraction;

@@ -38,9 +38,6 @@ float GetEngagementRangeForUnitType(const MissileType& type, int player, const U
                                     bool force);
 float GetEffectiveRange(const MissileType& type, const UnitType* unitType);  // fully improved
 
-// The later point of a ballistic flight (0 to 1, counted from `from`) at which it is at the height; -1 when it never
-// is.
-float GetImpactFraction(const MissileType& type, int player, float from, float height);
 // How far along its way it is, and its share of the greatest height, in place of the share given.
-void GetFlightProgress(const MissileType& type, int player, float fraction, const FlightCurve* profile, float& progress,
+void GetFlightProgress(const MissileType& type, float fraction, const FlightCurve* profile, float& progress,
                        float& share);

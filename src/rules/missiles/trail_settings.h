@@ -10,9 +10,7 @@ struct TrailSettings {
     float WidthMult = 1;
     Color StartColor{1, 1, 1, 1};
     Color EndColor{0, 0, 0, 0};
-    bool StandardBlend = true;
     float BlendR = 1;
     float BlendG = 2;
     float BlendB = 4;
-    float BlendA = 1;
 };

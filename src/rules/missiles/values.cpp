@@ -5,16 +5,14 @@
 #include "rules/definition_parts.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/models/unit_model.h"
+#include "rules/modifiers/borne_value.h"
 #include "rules/modifiers/references.h"
-#include "rules/modifiers/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
-
-constexpr uint8_t NoSlot = 255;
 
 template <class Value>
 static float SumOfExplosions(const MissileType& type, Value ExplosionType::*field) {
@@ -70,156 +68,65 @@ float GetBaseValue(const MissileType& type, int property) {
     }
 }
 
-static ModifierContext MakeMissileContext(int property) {
-    return ModifierContext::InitForLocalPlayer(property == SpeedProperty ? GlobalMissileSpeedModifier : 1);
-}
-static int KindOf(const MissileType& type, int property) {
-    return type.Modifiers ? type.Modifiers->kinds[property] : int(NoModifiers);
-}
-static bool IsTabulated(int kind) { return kind == PerPlayer || kind == PerPlayerAndSituational; }
-
-// What few ask for stands apart from what all are asked for thousands of times in a tick.
-[[gnu::noinline]] static float ImproveForType(const MissileType& type, int property, const UnitType& unitType,
-                                              int player) {
-    float value = GetBaseValue(type, property);
-    ModifierContext context = MakeMissileContext(property);
-    ApplyImprovementsForType(*type.Modifiers, property, value, &unitType, player, context);
-    return value;
-}
-
-float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player) {
-    // Nobody's units have no row.
-    if (player < 0 || player >= ProjectedTable::Players) return ImproveForType(type, property, unitType, player);
-    size_t index = unitType.PoolIndex;
-    if (index < type.UnitTypeSlots.size() && type.UnitTypeSlots[index] != NoSlot)
-        return ReadProjectedTableValue(unitType.ProjectedTables[type.UnitTypeSlots[index]], player, property);
-    return ReadProjectedTableValue(type.ProjectedTable, player, property);
+static float GetModifierScale(const MissileType&, int property) {
+    return property == SpeedProperty ? GlobalMissileSpeedModifier : 1;
 }
 
 float GetProjectedValue(const MissileType& type, int property, int player) {
-    int kind = KindOf(type, property);
-    if (IsTabulated(kind) && player >= 0 && player < ProjectedTable::Players)
-        return ReadProjectedTableValue(type.ProjectedTable, player, property);
-    float value = GetBaseValue(type, property);
+    const BorneValue borne(type, property);
+    const int kind = borne.GetKind();
+    if (borne.IsTabulated(kind) && player >= 0 && player < ProjectedTable::Players)
+        return ReadProjectedTableValue(type.OwnTable, player, property);
+    float value = borne.GetBase();
     if (kind == NoModifiers || kind == Situational) return value;
-    ModifierContext context = MakeMissileContext(property);
+    ModifierContext context = borne.MakeContext();
     ApplyTechnologyImprovements(*type.Modifiers, property, value, player, context);
     return value;
 }
 
-// The value from which an evaluation by kind starts; `apply` and `evaluate` finish it.
-template <class Apply, class Evaluate>
-static float Project(const MissileType& type, int property, const UnitType* unitType, int player, Apply&& apply,
-                     Evaluate&& evaluate) {
-    int kind = KindOf(type, property);
-    bool tabulated = IsTabulated(kind) && unitType;
-    float value = tabulated ? GetTableValue(type, property, *unitType, player) : GetBaseValue(type, property);
-    if (!unitType || kind == NoModifiers || kind == PerPlayer) return value;
-    ModifierContext context = MakeMissileContext(property);
-    if (kind == PerUnit)
-        evaluate(*type.Modifiers, value, context);
-    else
-        apply(*type.Modifiers, value, context);
-    return value;
-}
-
 float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher) {
-    if (!launcher) return GetBaseValue(type, property);
-    const Unit& unit = ActingUnit(*launcher);
-    return Project(
-        type, property, unit.Type, unit.Owner,
-        [&](auto& set, float& value, auto& context) { ApplySituationForUnit(set, property, value, unit, context); },
-        [&](auto& set, float& value, auto& context) { EvaluateForUnit(set, property, value, &unit, context); });
+    return launcher ? BorneValue(type, property).For(ActingUnit(*launcher)) : GetBaseValue(type, property);
 }
 
 float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player) {
-    return Project(
-        type, property, unitType, player, [](auto&, float&, auto&) {},
-        [&](auto& set, float& value, auto& context) {
-            ApplyImprovementsForType(set, property, value, unitType, player, context);
-        });
+    return BorneValue(type, property).For(unitType, player);
 }
 
 float GetValueForTypePair(const MissileType& type, int property, const UnitType* unitType, int player,
                           const UnitType* targetType, int targetPlayer) {
-    return Project(
-        type, property, unitType, player,
-        [&](auto& set, float& value, auto& context) {
-            ApplyOpponentTypeEffects(set, property, value, unitType, player, targetType, targetPlayer, context);
-        },
-        [&](auto& set, float& value, auto& context) {
-            EvaluateForTypeAgainstType(set, property, value, unitType, player, targetType, targetPlayer, context);
-        });
+    return BorneValue(type, property).For(unitType, player, targetType, targetPlayer);
 }
 
 float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
                                  const Unit* target) {
-    return Project(
-        type, property, unitType, player,
-        [&](auto& set, float& value, auto& context) {
-            ApplyOpponentEffects(set, property, value, unitType, player, target, context);
-        },
-        [&](auto& set, float& value, auto& context) {
-            EvaluateForTypeAgainstUnit(set, property, value, unitType, player, target, context);
-        });
+    return BorneValue(type, property).For(unitType, player, target);
 }
 
-[[gnu::noinline]] static float EvaluateAgainstUnit(const MissileType& type, int property, const Unit& unit,
+[[gnu::noinline]] static float EvaluateAgainstUnit(const BorneValue<MissileType>& value, const Unit& unit,
                                                    const Unit* target) {
-    return Project(
-        type, property, unit.Type, unit.Owner,
-        [&](auto& set, float& value, auto& context) {
-            context.SetOther(target ? target : &unit);
-            ApplySituationAndOpponent(set, property, value, unit, target, context);
-        },
-        [&](auto& set, float& value, auto& context) {
-            EvaluateModifierTreeForUnit(set, property, value, unit, target, context);
-        });
+    return value.For(unit, target);
 }
 
 float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
-    int kind = KindOf(type, property);
-    if (kind == NoModifiers) return GetBaseValue(type, property);
+    const BorneValue value(type, property);
+    const int kind = value.GetKind();
+    if (kind == NoModifiers) return value.GetBase();
     const Unit& unit = ActingUnit(launcher);
-    return kind == PerPlayer && unit.Type ? GetTableValue(type, property, *unit.Type, unit.Owner)
-                                          : EvaluateAgainstUnit(type, property, unit, target);
+    return kind == PerPlayer && unit.Type ? value.Read(*unit.Type, unit.Owner)
+                                          : EvaluateAgainstUnit(value, unit, target);
 }
 
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType) {
     float value = GetBaseValue(type, property);
     if (!type.Modifiers) return value;
-    ModifierContext context = MakeMissileContext(property);
+    ModifierContext context = BorneValue(type, property).MakeContext();
     ApplyAllImprovements(*type.Modifiers, property, value, unitType, context);
     return value;
 }
 
 // ---- Tables ----
 
-void SetUnitTypeSlot(MissileType& type, int unitTypePoolIndex, uint8_t slot) {
-    if (type.UnitTypeSlots.empty()) type.UnitTypeSlots.assign(GetUnitTypeCount(), NoSlot);
-    type.UnitTypeSlots[unitTypePoolIndex] = slot;
-}
-
-static void FillRow(ProjectedTable& table, const MissileType& type, const UnitType* unitType, int player) {
-    for (int property = 0; property < NumericPropertyCount; property++) {
-        float value = GetBaseValue(type, property);
-        if (IsTabulated(type.Modifiers->kinds[property])) {
-            ModifierContext context = MakeMissileContext(property);
-            ApplyImprovementsForType(*type.Modifiers, property, value, unitType, player, context);
-        }
-        WriteProjectedTableValue(table, player, property, value);
-    }
-}
-
-void RecomputeProjectedValues(MissileType& type, int player) {
-    if (!type.Modifiers) return;
-    for (size_t i = 0; i < type.UnitTypeSlots.size(); i++) {
-        UnitType* unitType = GetUnitTypeByPoolIndex(int(i));
-        if (type.UnitTypeSlots[i] != NoSlot && unitType)
-            FillRow(unitType->ProjectedTables[type.UnitTypeSlots[i]], type, unitType, player);
-    }
-    FillRow(type.ProjectedTable, type, type.CompanionUnitType, player);
-}
+void RecomputeProjectedValues(MissileType& type, int player) { FillTables(type, type.CompanionUnitType, player); }
 
 void RecomputeMissileProjectedValues(int player) {
     int first = player < 0 ? 0 : player;
@@ -229,7 +136,7 @@ void RecomputeMissileProjectedValues(int player) {
 }
 
 void CopyMissileTablesToHeadWorld() {
-    for (MissileType* type : MissileTypes()) type->ProjectedTable.CopyToHeadWorld();
+    for (MissileType* type : MissileTypes()) type->OwnTable.CopyToHeadWorld();
 }
 
 // ---- Explosions ----

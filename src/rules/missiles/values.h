@@ -10,7 +10,6 @@ struct UnitModel;
 
 // A missile's values as modifiers change them for a player, a launcher or a target.
 float GetBaseValue(const MissileType& type, int property);
-float GetTableValue(const MissileType& type, int property, const UnitType& unitType, int player);
 float GetProjectedValue(const MissileType& type, int property, int player);
 float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher);
 float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player);
@@ -21,7 +20,6 @@ float GetValueForTypeAgainstUnit(const MissileType& type, int property, const Un
 float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target);
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType);  // researched or not
 
-void SetUnitTypeSlot(MissileType& type, int unitTypePoolIndex, uint8_t slot);
 void RecomputeProjectedValues(MissileType& type, int player);
 void RecomputeMissileProjectedValues(int player);  // -1 for every player
 void CopyMissileTablesToHeadWorld();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/memory/deep_ptr.h"
 #include "rules/modifiers/projected_property.h"
 
 struct ExplosionType;
@@ -139,6 +140,16 @@ struct ModifierSet {
 
     void ClearImprovedBy();
     void ClearAffectedBy();
+};
+
+// Of a weapon's or radar's type, whose values depend on the unit that bears it.
+struct BorneModifiers {
+    static constexpr uint8_t OwnTableAlone = 255;
+
+    DeepPtr<ModifierSet> Modifiers;
+    // What players see of its values stands in a table of the bearer's type, by that type's pool index, or in its own.
+    std::vector<uint8_t> TableOfBearer;
+    ProjectedTable OwnTable;
 };
 
 // No case asks about anything but research.

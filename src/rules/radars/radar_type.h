@@ -23,7 +23,7 @@ constexpr int GlobalTypeCount = 768;
 using GlobalTypeSet = std::bitset<GlobalTypeCount>;
 
 // A kind of sensor. Ranges are in km, heights as those of units.
-struct RadarType {
+struct RadarType : BorneModifiers {
     std::string name;
     int32_t PoolIndex = -1;
     bool PreciseTargeting = false;
@@ -42,10 +42,6 @@ struct RadarType {
     uint32_t GlobalShowType = 0;  // the range displays that show it
     Technology* Tech = nullptr;
     std::shared_ptr<ImageVariants> icon;
-    std::unique_ptr<ModifierSet> Modifiers;
-
-    std::vector<uint8_t> unitTypeBlocks;  // by pool index of a unit type: where that type keeps this radar's values
-    ProjectedTable projectedTable;
 };
 
 struct RadarReference {
@@ -62,6 +58,11 @@ struct RadarEntry {
     std::vector<ModifierCondition> clauses;
 };
 using RadarEntryList = std::vector<RadarEntry>;
+
+// The standard ones stand last; null without any.
+inline RadarEntry* FindStandardRadars(RadarEntryList& entries) {
+    return entries.empty() || entries.back().technology ? nullptr : &entries.back();
+}
 
 const std::vector<RadarType*>& RadarTypes();  // in the order of the file
 void LoadRadarTypes(Parser& reader);
@@ -86,7 +87,6 @@ bool CanDetectUnitType(const RadarType& radar, const UnitType& type);
 
 // The radar's values for its bearer. Those against a target are -1 when the radar can't see it.
 float GetBaseValue(const RadarType& radar, int property);
-float GetTableValue(const RadarType& radar, int property, const UnitType& type, int player);
 float GetProjectedValueForUnit(const RadarType& radar, int property, const Unit* unit);
 float GetProjectedValueForUnitType(const RadarType& radar, int property, const UnitType* type, int player);
 float GetValueAgainstUnit(const RadarType& radar, int property, const Unit* observer, const Unit* target);
@@ -98,7 +98,6 @@ float GetValueForTypeAgainstType(const RadarType& radar, int property, const Uni
 float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,
                                  const Unit* target);
 
-void SetUnitTypeBlock(RadarType& radar, int unitTypePoolIndex, uint8_t block);
 void RecomputeProjectedValues(RadarType& radar, int player);
 void RecomputeRadarProjectedValues(int player);  // -1 for every player
 

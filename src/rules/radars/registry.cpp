@@ -72,10 +72,6 @@ bool HasSameClauses(const RadarEntry& entry, const std::vector<ModifierCondition
 // ---- "Units/Radars.txt" ----
 
 using RadarTemplates = std::vector<RadarType*>;
-static ModifierSet& ModifiersOf(RadarType& radar) {
-    if (!radar.Modifiers) radar.Modifiers = std::make_unique<ModifierSet>();
-    return *radar.Modifiers;
-}
 
 static void ReadCanDetect(Parser& reader, RadarType& radar) {
     std::string name;
@@ -87,9 +83,9 @@ static void ReadCanDetect(Parser& reader, RadarType& radar) {
 
 static void ReadDelete(Parser& reader, RadarType& radar) {
     if (reader.MatchKeyword("ImprovedBy")) {
-        DeleteImprovedBy(ModifiersOf(radar), reader);
+        DeleteImprovedBy(GetOrMake(radar.Modifiers), reader);
     } else if (reader.MatchKeyword("AffectedBy")) {
-        DeleteAffectedBy(ModifiersOf(radar), reader);
+        DeleteAffectedBy(GetOrMake(radar.Modifiers), reader);
     } else if (reader.MatchKeyword("CanDetect")) {
         std::string name;
         if (reader.TryReadString(name))
@@ -110,9 +106,9 @@ static void ReadDelete(Parser& reader, RadarType& radar) {
 
 static void ReadReset(Parser& reader, RadarType& radar) {
     if (reader.MatchKeyword("ImprovedBy")) {
-        ModifiersOf(radar).ClearImprovedBy();
+        GetOrMake(radar.Modifiers).ClearImprovedBy();
     } else if (reader.MatchKeyword("AffectedBy")) {
-        ModifiersOf(radar).ClearAffectedBy();
+        GetOrMake(radar.Modifiers).ClearAffectedBy();
     } else if (reader.MatchKeyword("CanDetect")) {
         radar.CanDetect.fill(false);
         radar.CanDetectNames.clear();
@@ -150,9 +146,11 @@ static const DefinitionFormat<RadarType> RadarFormat{
     {"delete", ReadDelete},
     {"reset", ReadReset},
     {"ImprovedBy",
-     [](Parser& reader, RadarType& radar) { ImprovedBy(ModifiersOf(radar), reader, 0, nullptr, PropertiesOfRadars); }},
+     [](Parser& reader, RadarType& radar) {
+         ImprovedBy(GetOrMake(radar.Modifiers), reader, 0, nullptr, PropertiesOfRadars);
+     }},
     {"AffectedBy",
-     [](Parser& reader, RadarType& radar) { AddAffected(ModifiersOf(radar), reader, PropertiesOfRadars); }},
+     [](Parser& reader, RadarType& radar) { AddAffected(GetOrMake(radar.Modifiers), reader, PropertiesOfRadars); }},
 };
 
 // A radar takes the sensing and the looks of a template, not its numbers.

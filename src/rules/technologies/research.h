@@ -44,8 +44,7 @@ float GetTotalResearchCost(const Technology& technology, int player);  // with w
 float SumMissingCost(const Technology& technology, int player);        // also of what can't be researched
 void ComputeTechnologyTotalCosts();                                    // for the local player
 void ComputeTechnologyReachability(int player);
-Technology* FindUnresearchedPrerequisite(Technology& technology, int player);
-Technology* FindCheapestPrerequisite(int player, Technology* technology);
+bool LacksPrerequisite(const Technology& technology, int player);  // at any remove
 
 // Doing research.
 float GetTechLevelCostMultiplier(int player, const Technology& technology);

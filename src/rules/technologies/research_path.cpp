@@ -82,10 +82,6 @@ Technology* FindNextPrerequisite(Technology& technology, int player) {
     return found ? found : &technology;
 }
 
-Technology* FindCheapestPrerequisite(int player, Technology* technology) {
-    return technology ? FindNextPrerequisite(*technology, player) : nullptr;
-}
-
 // Lists prerequisites behind their own, groups passed through; only those that the caller wants.
 template <class Wanted>
 static void CollectPrerequisites(const Technology& technology, std::vector<Technology*>& found, TechnologySet& seen,
@@ -118,26 +114,33 @@ static float GetRemainingCost(const Technology& technology, int player) {
     return (technology.points - GetProgress(technology, player)) * GetTechLevelCostMultiplier(player, technology);
 }
 
-float GetTotalResearchCost(const Technology& technology, int player) {
-    std::vector<Technology*> missing;
-    CollectMissingPrerequisites(technology, player, missing);
+static float SumRemainingCost(const Technology& technology, const std::vector<Technology*>& missing, int player) {
     float cost = GetRemainingCost(technology, player);
     for (const Technology* prerequisite : missing) cost += GetRemainingCost(*prerequisite, player);
     return cost;
 }
 
-static float SumMissingCost(const Technology& technology, int player, TechnologySet& seen) {
-    seen.Add(technology);
-    float cost = GetRemainingCost(technology, player);
-    for (const TechnologyLink& link : technology.prerequisites)
-        if (!IsTechnologyResearched(*link.technology, player) && seen.Add(*link.technology))
-            cost += SumMissingCost(*link.technology, player, seen);
-    return cost;
+float GetTotalResearchCost(const Technology& technology, int player) {
+    std::vector<Technology*> missing;
+    CollectMissingPrerequisites(technology, player, missing);
+    return SumRemainingCost(technology, missing, player);
 }
 
 float SumMissingCost(const Technology& technology, int player) {
+    std::vector<Technology*> missing;
     TechnologySet seen;
-    return SumMissingCost(technology, player, seen);
+    CollectPrerequisites(technology, missing, seen, [player](const Technology& prerequisite) {
+        return !IsTechnologyResearched(prerequisite, player);
+    });
+    return SumRemainingCost(technology, missing, player);
+}
+
+bool LacksPrerequisite(const Technology& technology, int player) {
+    std::vector<Technology*> before;
+    TechnologySet seen;
+    CollectPrerequisites(technology, before, seen, [](const Technology&) { return true; });
+    return !std::ranges::all_of(before,
+                                [player](const Technology* one) { return IsTechnologyResearched(*one, player); });
 }
 
 void ComputeTechnologyTotalCosts() {
@@ -179,20 +182,6 @@ void ComputeTechnologyReachability(int player) {
     if (faction >= 0 && faction < int(Technologies.factions.size()))
         Technologies.factions[faction]->reachability = InReach;
     for (Technology* technology : Technologies.all) ClassifyReachability(*technology, player);
-}
-
-static Technology* FindUnresearchedPrerequisite(const Technology& technology, int player, TechnologySet& seen) {
-    for (const TechnologyLink& link : technology.prerequisites) {
-        if (!seen.Add(*link.technology)) continue;
-        if (link.technology->points > 0 && !IsTechnologyResearched(*link.technology, player)) return link.technology;
-        if (Technology* found = FindUnresearchedPrerequisite(*link.technology, player, seen)) return found;
-    }
-    return nullptr;
-}
-
-Technology* FindUnresearchedPrerequisite(Technology& technology, int player) {
-    TechnologySet seen;
-    return FindUnresearchedPrerequisite(technology, player, seen);
 }
 
 float GetTechLevelCostMultiplier(int player, const Technology& technology) {

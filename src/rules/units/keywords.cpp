@@ -35,11 +35,6 @@ float ReadFactor(Parser& reader) {
     return reader.ReadFloat();
 }
 
-ModifierSet& Modifiers(UnitType& type) {
-    if (!type.ModifierSet) type.ModifierSet = MakeDeep<ModifierSet>();
-    return *type.ModifierSet;
-}
-
 // ---- Class, technologies and values ----
 
 void ReadType(Parser& reader, UnitType& type) {
@@ -409,9 +404,9 @@ void ReadCanStoreMissiles(Parser& reader, UnitType& type) {
 }
 
 void ReadRadar(Parser& reader, UnitType& type) {
-    // The entries of technologies stand before the default one.
-    if (type.RadarEntries.empty() || type.RadarEntries.back().technology) type.RadarEntries.emplace_back();
-    type.RadarEntries.back().references.push_back(ReadRadarReference(reader));
+    RadarEntry* standard = FindStandardRadars(type.RadarEntries);
+    if (!standard) standard = &type.RadarEntries.emplace_back();
+    standard->references.push_back(ReadRadarReference(reader));
 }
 
 void ReadCrash(Parser& reader, UnitType& type) {
@@ -496,10 +491,10 @@ const UnitFormat& UnitRulesFormat() {
          [](Parser& reader, UnitType& type) { ReadAchievementProperty(reader, type.AchievementProperties); }},
         {"ImprovedBy",
          [](Parser& reader, UnitType& type) {
-             ImprovedBy(Modifiers(type), reader, type.IconIDX, &type, PropertiesOf(type));
+             ImprovedBy(GetOrMake(type.ModifierSet), reader, type.IconIDX, &type, PropertiesOf(type));
          }},
         {"AffectedBy",
-         [](Parser& reader, UnitType& type) { AddAffected(Modifiers(type), reader, PropertiesOf(type)); }},
+         [](Parser& reader, UnitType& type) { AddAffected(GetOrMake(type.ModifierSet), reader, PropertiesOf(type)); }},
         {"delete", ReadUnitDeleteClause},
         {"reset", ReadUnitResetClause},
         {"CheckCoverage", ReadCheckCoverage},

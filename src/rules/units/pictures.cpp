@@ -134,7 +134,6 @@ float DrawSizeToPixels(float drawSize) { return float(DisplaySize.width) * drawS
 void ComputePixelSizes(UnitType& type) {
     type.ModelPixelSize = DrawSizeToPixels(type.ModelDrawSize);
     type.PixelDrawSize = DrawSizeToPixels(type.DrawSize);
-    type.AbstractPixelSize = DrawSizeToPixels(type.AbstractDrawSize);
 }
 
 void RecomputeUnitTypePixelSizes() {

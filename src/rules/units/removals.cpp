@@ -14,11 +14,6 @@
 
 namespace {
 
-ModifierSet& ModifiersOf(UnitType& type) {
-    if (!type.ModifierSet) type.ModifierSet = MakeDeep<ModifierSet>();
-    return *type.ModifierSet;
-}
-
 MissileType* ReadMissile(Parser& reader) { return FindMissileTypeByName(reader.ReadString(), true); }
 
 void RemoveMissile(MissileList& list, const MissileType* missile) {
@@ -40,7 +35,7 @@ void DeleteWeapon(Parser& reader, UnitType& type) {
 void DeleteRadar(Parser& reader, UnitType& type) {
     const RadarType* radar = FindRadarTypeByName(reader.ReadString(), true);
     if (type.RadarEntries.empty()) return;
-    const auto entry = type.RadarEntries.back().technology ? type.RadarEntries.begin() : type.RadarEntries.end() - 1;
+    const auto entry = FindStandardRadars(type.RadarEntries) ? type.RadarEntries.end() - 1 : type.RadarEntries.begin();
     RadarReferenceList& references = entry->references;
     auto found = std::find_if(references.begin(), references.end(),
                               [&](const RadarReference& reference) { return reference.radar == radar; });
@@ -101,8 +96,8 @@ bool ApplyClause(const Clause (&clauses)[Count], Parser& reader, UnitType& type)
 }
 
 constexpr Clause DeleteClauses[] = {
-    {"ImprovedBy", [](Parser& reader, UnitType& type) { DeleteImprovedBy(ModifiersOf(type), reader); }},
-    {"AffectedBy", [](Parser& reader, UnitType& type) { DeleteAffectedBy(ModifiersOf(type), reader); }},
+    {"ImprovedBy", [](Parser& reader, UnitType& type) { DeleteImprovedBy(GetOrMake(type.ModifierSet), reader); }},
+    {"AffectedBy", [](Parser& reader, UnitType& type) { DeleteAffectedBy(GetOrMake(type.ModifierSet), reader); }},
     {"Config",
      [](Parser& reader, UnitType& type) {
          std::erase_if(type.WeaponConfigs,
@@ -164,8 +159,8 @@ void ResetAirways(Parser&, UnitType& type) {
 }
 
 constexpr Clause ResetClauses[] = {
-    {"ImprovedBy", [](Parser&, UnitType& type) { ModifiersOf(type).ClearImprovedBy(); }},
-    {"AffectedBy", [](Parser&, UnitType& type) { ModifiersOf(type).ClearAffectedBy(); }},
+    {"ImprovedBy", [](Parser&, UnitType& type) { GetOrMake(type.ModifierSet).ClearImprovedBy(); }},
+    {"AffectedBy", [](Parser&, UnitType& type) { GetOrMake(type.ModifierSet).ClearAffectedBy(); }},
     {"Modifiers", [](Parser&, UnitType& type) { type.Modifiers.clear(); }},
     {"AchievementProperties", [](Parser&, UnitType& type) { type.AchievementProperties.clear(); }},
     {"Weapon", [](Parser&, UnitType& type) { type.WeaponConfigs.clear(); }},

@@ -123,7 +123,6 @@ struct UnitType {
     float AbstractDrawSize = 0;
     float ModelPixelSize = 0;
     float PixelDrawSize = 0;
-    float AbstractPixelSize = 0;
     bool HideAbstract = false;
     float FollowRadius = 0;
     bool ForceMipMap = false;

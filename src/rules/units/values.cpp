@@ -174,10 +174,8 @@ float GetRepairRangeForUnit(const UnitType& type, const Unit& unit) {
     return GetUnlessMissile(type, RepairRangeProperty, unit);
 }
 float GetProductionCost(const UnitType& type, int player) { return GetForPlayer(type, ProductionCostProperty, player); }
-float GetElevation(const UnitType& type, int player) { return GetProjectedValue(type, MaxElevationProperty, player); }
-float GetMinElevation(const UnitType& type, int player) {
-    return GetProjectedValue(type, MinElevationProperty, player);
-}
+float GetElevation(const UnitType& type, int player) { return GetForPlayer(type, MaxElevationProperty, player); }
+float GetMinElevation(const UnitType& type, int player) { return GetForPlayer(type, MinElevationProperty, player); }
 float GetPower(const UnitType& type, int player) { return GetProjectedValue(type, PowerProperty, player); }
 float GetPowerForUnit(const UnitType& type, const Unit& unit) {
     return GetProjectedValueForUnit(type, PowerProperty, unit, nullptr);
@@ -229,7 +227,7 @@ void RecomputeProjectedValues(int player) {
 
 void CopyProjectedValuesToHeadWorld() {
     CopyMissileTablesToHeadWorld();
-    for (RadarType* radar : RadarTypes()) radar->projectedTable.CopyToHeadWorld();
+    for (RadarType* radar : RadarTypes()) radar->OwnTable.CopyToHeadWorld();
     for (int i = 0; i < GetUnitTypeCount(); i++)
         for (ProjectedTable& table : GetUnitTypeByPoolIndex(i)->ProjectedTables) table.CopyToHeadWorld();
 }
@@ -239,15 +237,15 @@ constexpr int MaxProjectedTables = 254;  // a table's number is a byte; 255 mean
 void AssignProjectedTableSlots(UnitType& type) {
     HeldVisitStamps seen;
     int count = type.ModifierSet && type.ModifierSet->HasPlayerValues();
-    auto takeSlot = [&] {
+    auto assign = [&](BorneModifiers& borne) {
+        if (!borne.Modifiers || !borne.Modifiers->HasPlayerValues()) return;
         if (count >= MaxProjectedTables) FatalError("Too many cache indexes for unit type %s\n", type.Name.c_str());
-        return uint8_t(count++);
+        if (borne.TableOfBearer.empty()) borne.TableOfBearer.assign(GetUnitTypeCount(), BorneModifiers::OwnTableAlone);
+        borne.TableOfBearer[type.PoolIndex] = uint8_t(count++);
     };
     auto assignMissiles = [&](const MissileList& list) {
         for (const MissileLoadEntry& entry : list)
-            if (seen->TestAndMarkMissileType(entry.type) && entry.type->Modifiers &&
-                entry.type->Modifiers->HasPlayerValues())
-                SetUnitTypeSlot(*entry.type, type.PoolIndex, takeSlot());
+            if (seen->TestAndMarkMissileType(entry.type)) assign(*entry.type);
     };
 
     for (const RadarEntry& entry : type.RadarEntries) {
@@ -255,8 +253,7 @@ void AssignProjectedTableSlots(UnitType& type) {
             RadarType& radar = *reference.radar;
             if (seen->IsRadarTypeMarked(&radar)) continue;
             seen->MarkRadarType(&radar);
-            if (radar.Modifiers && radar.Modifiers->HasPlayerValues())
-                SetUnitTypeBlock(radar, type.PoolIndex, takeSlot());
+            assign(radar);
         }
     }
     for (const WeaponConfig& config : type.WeaponConfigs) {

@@ -75,7 +75,7 @@ static Explosion ReadExplosion(Parser& reader) {
 
 // Sprites stay in order of their heights.
 static void Insert(WorldState& world, const Explosion& explosion) {
-    if (explosion.type->shape) return void(world.explosionsShared.push_back(explosion));
+    if (explosion.type->shape) return void(world.blasts.push_back(explosion));
     auto place =
         std::ranges::find_if(world.explosions, [&](const Explosion& other) { return other.height > explosion.height; });
     world.explosions.insert(place, explosion);
@@ -146,7 +146,7 @@ void WriteExplosionSections(FileStruct& file) {
     const WorldState& world = *GetCurrentWorld();
     file.Printf("[EXPLOSIONS]\n");
     for (const Explosion& explosion : world.explosions) WriteExplosion(file, explosion);
-    for (const Explosion& explosion : world.explosionsShared) WriteExplosion(file, explosion);
+    for (const Explosion& explosion : world.blasts) WriteExplosion(file, explosion);
     file.Printf("[POLLUTION]\n");
     for (const PollutionCloud& cloud : ListClouds(world)) WriteCloud(file, cloud);
     file.Printf("[SMOKE]\n");
@@ -228,7 +228,7 @@ static void Exchange(BitExchange& form, PollutionCloud& cloud) {
 void WriteExplosionsToBitStream(BitStream& stream) {
     const WorldState& world = *referenceWorld;  // the head world keeps none, and may be the one that is written
     BitExchange form = BitExchange::Writer(stream);
-    for (const PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
+    for (const PooledList<Explosion>* list : {&world.explosions, &world.blasts}) {
         stream.WriteUInt32(uint32_t(list->size()));
         for (Explosion explosion : *list) {
             uint32_t type = uint32_t(explosion.type->id);
@@ -248,7 +248,7 @@ bool ReadExplosionsFromBitStream(BitStream& stream) {
     WorldState& world = *GetCurrentWorld();
     BitExchange form = BitExchange::Reader(stream);
     uint32_t count = 0;
-    for (PooledList<Explosion>* list : {&world.explosions, &world.explosionsShared}) {
+    for (PooledList<Explosion>* list : {&world.explosions, &world.blasts}) {
         list->clear();
         if (!stream.ReadCount(count, leastExplosionBits)) return false;
         while (count-- > 0) {

@@ -391,11 +391,7 @@ std::vector<MapSectionKey> MakeKeys() {
         ShaderPair("TerrainShader", &M::TerrainShaderNames, &M::TerrainShader),
         ShaderPair("UnitShader", &M::UnitShaderNames, &M::UnitShader),
         ShaderPair("SilhouetteShader", &M::SilhouetteShaderNames, &M::SilhouetteShader),
-        {"EdgesMap",
-         [](Reading& in) {
-             in.map.EdgesMap = in.reader.ReadString();
-             in.map.EdgesImage = GetLazyImage(in.map.EdgesMap);
-         },
+        {"EdgesMap", [](Reading& in) { in.map.EdgesMap = in.reader.ReadString(); },
          [](FileStruct& file, const M& map) { WriteName(file, "EdgesMap", map.EdgesMap); }},
         {"Default", [](Reading& in) { in.map.ReadDefaultLists(in.reader, in.setupRead); }, WriteDisabledTechnologies,
          false, true},

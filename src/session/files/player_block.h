@@ -4,6 +4,7 @@
 
 #include "state/map/renames.h"
 
+class BitExchange;
 class BitStream;
 class FileStruct;
 class Parser;
@@ -24,6 +25,7 @@ void ReadPlayerStats(Player& player, Parser& reader);
 
 void ReadWarStat(WarStat& stat, Parser& reader);
 void WriteWarStat(WarStat& stat, FileStruct& file);
+void ExchangeWarStats(BitExchange& form);  // of all players
 
 // Behind the word Alliance.
 void ReadAlliance(Alliance& alliance, Parser& reader);

@@ -90,8 +90,6 @@ bool CloseSomething() {
     } else if (IsEventLogOpen()) {
         PlaySoundEffect(EventLogCloseSound);
         DismissEventLog();
-    } else if (IsChatPanelOpen()) {
-        CloseChatPanel();
     } else if (IsRenameBoxOpen()) {
         CloseRenameBoxIfOpen();
     } else if (IsLeftPanelOpen() || IsRightPanelOpen() || IsBottomPanelOpen()) {
@@ -312,7 +310,6 @@ void HandleGameHotkey(int action) {
 void HandleGameKeyEvent(const InputRecord& event) {
     static bool chatKeyWaits = false;
     if (event.Is(KeyDown)) chatKeyWaits = false;
-    if (IsChatPanelOpen() && !event.IsKeyPress(ALLEGRO_KEY_ESCAPE) && HandleChatKey(event)) return;
     if (HandleHudKey(event)) return;
     if (event.Is(KeyUp) && MatchPressedKey(ChatHotkey, event) >= 0 && std::exchange(chatKeyWaits, false))
         ToggleChatPanel();

@@ -54,7 +54,7 @@ struct City {
     Unit* CityUnit[2] = {};
     std::array<std::unique_ptr<AtlasSprite>, 4> SizeImages;
     std::string ImageName;             // given by the city list
-    std::string ModelFile;             // empty without a 3D model
+    std::string ModelFile;             // of its 3D model
     std::shared_ptr<CityModel> Model;  // made when it is first drawn
     // Pixels at each font size: of the shown name in the basic face, of the map's in the alternative one.
     struct LabelWidth {
@@ -72,6 +72,7 @@ struct City {
 
     void LoadImages(const std::string& base, bool keepName);
     void LoadModel(const std::string& file);
+    bool HasModel() const { return !ModelFile.empty(); }
     void MoveTo(float mapX, float mapY);  // with its units
     void UpdateRegionIndex(const MapStruct& map);
     void UpdateLandArea(const MapStruct& map);

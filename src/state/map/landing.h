@@ -56,16 +56,6 @@ struct LandingGrid {
     std::vector<LandingPair>& At(int column, int row) { return cells[column * Size + row]; }
 };
 
-// What the file holds for the regions until BuildRegionLinks hands it out.
-struct LandingBuildLists {
-    struct CityValue {
-        int32_t region;
-        int32_t value;
-    };
-    std::vector<LandCrossingPair> crossings;  // grouped by the first point's region, ascending
-    std::vector<CityValue> values;            // likewise
-};
-
 void ReadLandingPairs(MapStruct& map, const char* name);
 // The file form; the version is 1. Values are by region, in the order of its cities.
 void WriteLandingPairs(FileStruct& file, const LandingGrid& grid, const std::vector<LandCrossingPair>& crossings,
@@ -91,7 +81,6 @@ bool FindUnloadPointAlongPath(const MapStruct& map, const UnitType* type, int ow
                               GlobePoint& out, float& walkedBack);
 
 // A crossing's id: region | link << 10 | pair << 20; -1 for none.
-void DecodeCrossingId(int id, int& region, int& link, int& pair);
 // `allowed` has a byte for each region index, or is null.
 int FindLandCrossingFromRegion(const GlobePoint& point, const GlobePoint& end, int region, int area,
                                const uint8_t* allowed, bool ignoreBlocking, const LandCrossingPair*& out);

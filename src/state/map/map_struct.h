@@ -157,10 +157,8 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::array<std::vector<Unit*>, BucketColumns * BucketRows> UnitBuckets;  // city units by place
 
     void AddToUnitBucket(Unit* unit, float x, float y);
-    // City units of the buckets that the circle touches.
-    std::vector<Unit*> CollectUnitsInArea(const GlobePoint& point, float rangeUnits, uint32_t playerMask) const;
-    // City units nearer than the distance; region -1: any.
-    std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float rangeUnits, int region) const;
+    // City units of the players that are nearer than this.
+    std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float km, uint32_t playerMask) const;
     void AssignCitiesToRegions();
     void AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer);
     void KeepCitiesOfGame(const std::vector<CityInGame>& game);  // whatever owners its land has had
@@ -206,7 +204,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 
     // ---- Landing ----
     ::LandingGrid LandingGrid;
-    LandingBuildLists LandingLists;
+    std::vector<LandCrossingPair> LandCrossings;  // by the first point's region, until BuildRegionLinks hands them out
 
     // Each gives the pair's id, or -1. With checkOwner the land point's owner must be the destination's or nobody.
     int FindLandingPair(const Unit& unit, const GlobePoint& destination, const LandingPair*& out, bool checkOwner,
@@ -241,13 +239,11 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     bool IsScenarioEndDue();
     void UpdateNuclearWarning();  // once a tick
     bool IsProductionFullyDegraded(int player) const;
-    bool CanLocalPlayerBuildOnTerritoryOf(int player) const;
 
     // ---- Images and shaders; the image cache and the renderer own them ----
     GroundLights Lights;
     BigTexture* Texture = nullptr;
     LazyImage* TextureImage = nullptr;
-    LazyImage* EdgesImage = nullptr;
     LazyImage* AbstractTextureImage = nullptr;
     LazyImage* OwnershipImage = nullptr;
     LazyImage* OnePlayerOwnershipImage = nullptr;

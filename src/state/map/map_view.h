@@ -84,7 +84,7 @@ struct MapView {
     Vec3 ViewCentreVector, ViewRightVector, ViewUpVector;
     GlobePoint ViewCentre;
     Mat4 GlobeRotation, GlobeInverseRotation, SunRotation;
-    Mat4 ViewProjection, GlobeModel, Projection, InverseModelView, OverlayTransform, CameraProjection;
+    Mat4 ViewProjection, GlobeModel, Projection, InverseModelView, OverlayTransform;
 
     float DrawInternalBorders = 1;
     float DynamicBorderScaling = 0;

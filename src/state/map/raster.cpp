@@ -50,17 +50,6 @@ bool SetNodeCell(RasterQuadNode& node, int column, int row, int side, int32_t va
     return SetNodeCell(node.Children[i], column % half, row % half, half, value) && MergeRasterNode(node);
 }
 
-void DecodeNode(RasterQuadNode& node, const EncodedMapRaster& encoded, int index) {
-    node.Split();
-    for (int i = 0; i < 4; i++) {
-        int32_t slot = encoded.Nodes()[index][i];
-        if (slot < 0)
-            DecodeNode(node.Children[i], encoded, -slot);
-        else
-            node.Children[i].Value = slot;
-    }
-}
-
 }  // namespace
 
 void RasterQuadNode::Split() {
@@ -87,13 +76,6 @@ bool MergeRasterNode(RasterQuadNode& node) {
 }
 
 MapRaster::MapRaster(int width, int32_t value) : width(width) { root.Value = value; }
-
-MapRaster MapRaster::FromEncoded(const EncodedMapRaster& encoded) {
-    MapRaster raster(encoded.Width());
-    DecodeNode(raster.root, encoded, 0);
-    MergeRasterNode(raster.root);
-    return raster;
-}
 
 MapRaster MapRaster::FromCells(int width, std::span<const int32_t> cells) {
     MapRaster raster(width);

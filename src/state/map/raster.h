@@ -55,7 +55,6 @@ class MapRaster {
   public:
     // Width is a power of two, the height half of it.
     explicit MapRaster(int width, int32_t value = 0);
-    static MapRaster FromEncoded(const EncodedMapRaster& encoded);
     // From the cells row by row; by far the quickest way to build a whole raster.
     static MapRaster FromCells(int width, std::span<const int32_t> cells);
 

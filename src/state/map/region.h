@@ -25,11 +25,6 @@ struct Unit;
 
 constexpr int MaxRegions = 256;
 
-struct RegionCity {
-    ::City* City = nullptr;
-    int32_t LandingValue = 0;
-};
-
 // A neighbour over land, with the places where units cross into it.
 struct RegionLink {
     ::Region* Region = nullptr;
@@ -61,7 +56,7 @@ struct Region {
     std::shared_ptr<BorderSet> Borders;  // shared with copies that keep the borders
 
     // Derived by BuildRegionLinks.
-    std::vector<RegionCity> Cities;
+    std::vector<City*> Cities;
     std::vector<RegionLink> Links;
     GlobePoint Centre;
     std::vector<int32_t> LandAreas;          // connection areas with a city of the region, ascending
@@ -100,7 +95,6 @@ using RegionList = std::vector<std::unique_ptr<Region>>;
 
 RegionList CopyRegionList(const RegionList& source, bool keepBorders);
 void CopyRegionOwners(RegionList& destination, const RegionList& source);
-void SortRegionsByIndex(RegionList& regions);
 void SortRegionsByOwnerAndName(RegionList& regions);
 
 // Null without a map or without such a region.

@@ -17,7 +17,6 @@ struct BorderSet;
 struct TerrainType {
     int32_t Group = 0;  // the position of the type that this one counts as
     ::Color Color{1, 1, 1, 1};
-    float Lab[3] = {};
     int32_t NameTextId = -1;
     int32_t DescriptionTextId = -1;
     std::string Name;

@@ -16,7 +16,7 @@ enum OrderKind : int32_t {
     otLaunchAircraft = 3,
     otStateUp = 4,
     otStateDown = 5,
-    otTraverse = 6,
+    otTraverse = 6,  // only a file can bring this one and number 9: no command gives them
     otDisassemble = 7,
     otPatrolPoint = 8,
     otLaunchAircraftModDestination = 9,
@@ -37,7 +37,7 @@ enum OrderOption : uint8_t {
     // The unit itself goes to the other party. otChangeAttackState: the first of the two settings.
     // otSelfDestruct: disband into the reserve.
     OrderUnitTravels = 0x04,
-    // otAttack: joins the leading attack orders. otGoto, otPatrolPoint, otFollow: the way is blocked.
+    // otAttack: joins the leading attack orders. otGoto, otPatrolPoint: the way is blocked.
     // otLaunchAircraft: the subject in turn launches a unit that it carries.
     OrderJoinsAttacks = 0x08,
     OrderWayBlocked = 0x08,
@@ -63,7 +63,7 @@ enum OrderOption : uint8_t {
 struct UnitOrder {
     int32_t kind = otGoto;
     GlobePoint point;
-    uint8_t opt = 0;         // OrderOption bits; a follow order holds its formation slot here, 1 and up
+    uint8_t opt = 0;         // OrderOption bits
     bool automatic = false;  // "auto": given by the unit's own reactions
     bool wp = false;         // given by the war planner
     bool fresh = false;      // made or copied into a list since the unit's last step
@@ -72,10 +72,11 @@ struct UnitOrder {
     // Name the two units while a world is being read, until the references are resolved.
     uint32_t targetUID = 0;
     uint32_t subjectUID = 0;
-    uint8_t ConfigID = 0;      // weapon configuration, 1 and up; 0 the unit's current one
-    uint8_t HostedTypeID = 0;  // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
-    float compl_ = 0;          // "compl": game time still to run
-    int64_t created = 0;       // world tick; display code keeps an estimate here
+    uint8_t ConfigID = 0;       // weapon configuration, 1 and up; 0 the unit's current one
+    uint8_t HostedTypeID = 0;   // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
+    uint8_t FormationSlot = 0;  // of a follow order, 1 and up; 0 without a place of its own
+    float compl_ = 0;           // "compl": game time still to run
+    int64_t created = 0;        // world tick
     // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever
     // writes one goes on with what the readers get.
     mutable int64_t TimeToRecalc = 0;

@@ -66,6 +66,9 @@ enum UnitStateBit : uint8_t {
     CalledBack = 8,  // a guest whose automatic attack was ended by a command: it gets no other one
 };
 
+// What a unit has above it.
+enum UnitMedium : int16_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
+
 struct HostedEntry {
     Unit* unit = nullptr;
     int32_t priority = 0;
@@ -128,8 +131,7 @@ struct UnitDrawState {
     float TurrelTurnAngle = 0;
     std::list<LaunchRecord> launches;  // oldest first
     bool visible = true;               // to the viewer
-    bool animated = false;             // its frames turn with its heading
-    bool fading = false;               // its model shows
+    bool modelShown = false;           // perhaps growing or shrinking still, see fade
     uint8_t fade = 0;                  // 0 to 20
     int64_t placedFrame = -1;
 };
@@ -182,7 +184,7 @@ struct alignas(64) Unit {
     OrderList CurrentOrder;
     std::unique_ptr<::Route> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
-    int16_t Medium = 0;    // 0 not known yet, 1 under ice, 2 open water, 3 never submerged
+    UnitMedium Medium = MediumUnknown;
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     float RangeLeft = 0;  // fuel, in km
@@ -201,7 +203,7 @@ struct alignas(64) Unit {
     WeaponDelayList Delays;
     UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
     UnitGroup* Group = nullptr;
-    int64_t OccupiedSince = -1;  // the tick of the siege's begin; once it is dead, the UI tick of its death
+    int64_t OccupiedSince = -1;  // the tick of the siege's begin
 
     std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
     UnitRefList LaunchedHosted;       // away, but at home here
@@ -260,7 +262,6 @@ struct alignas(64) Unit {
     DeepPtr<UnitWarPlanState> WarPlanState;
 
     DeepPtr<std::vector<CoverageEntry>> Coverage;  // of the local player's coverage checks
-    float CoverageMapX = 0;
     // Bit n: a shooter with checked missile type n has the unit in range.
     int32_t InRangeBitscale = 0;        // enemies
     int32_t InRangeBitscaleAllies = 0;  // own and allied ones

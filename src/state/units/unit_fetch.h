@@ -129,20 +129,19 @@ std::vector<Unit*> ListUnits(const List& list) {
 }
 
 // With fewer, moving what each works with into other threads' caches costs as much as they gain.
-inline size_t ManyUnits = 1500;
+inline size_t ManyUnits = 500;
 bool HasManyUnits();  // the calling thread's world
 
-// For looks that change nothing of others: in a world of many units several threads share the numbers below `count`.
-// The action gets the first of a share and the end.
+// For looks that change nothing of others: in a world of many units several threads share the numbers below `count`,
+// one for every few hundred. The action gets the first of a share and the end.
 template <class Action>
 void ShareOut(size_t count, Action&& action) {
-    constexpr size_t share = 32;
-    ParallelForAtOnce(0, count, HasManyUnits() ? share : count, action);
+    ParallelForAtOnce(0, count, HasManyUnits() ? ManyUnits / 25 + 1 : count, action);
 }
-// Likewise; it gets one number after the other.
+// For short ones, of which only some thousand are worth another thread. The action gets one number after the other.
 template <class Action>
 void SideBySide(size_t count, Action&& action) {
-    ShareOut(count, [&](size_t first, size_t end) {
+    ParallelForAtOnce(0, count, HasManyUnits() ? ManyUnits / 2 + 1 : count, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }

@@ -105,4 +105,4 @@ static bool StepBeam(Beam& beam) {
     return false;
 }
 
-void UpdateBeams(float) { GetCurrentWorld()->beams.remove_if(StepBeam); }
+void UpdateBeams() { GetCurrentWorld()->beams.remove_if(StepBeam); }

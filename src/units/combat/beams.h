@@ -5,7 +5,7 @@ struct GlobePoint;
 struct MissileType;
 struct Unit;
 
-void UpdateBeams(float dt);
+void UpdateBeams();
 Beam CopyBeam(const Beam& source);            // between the units of the same ids in the current world
 float GetBeamWidth(const MissileType& type);  // pixels
 // At a unit or, without one, at the point.

@@ -100,6 +100,13 @@ float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const st
     return own + guests.Total();
 }
 
+float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly) {
+    constexpr float againstDefenceless = 100000;
+    if (firepower <= 0) return -1;
+    const float answer = target ? EstimateFirepower(*target, &unit, loadedOnly, false) : 0;
+    return answer > 0 ? firepower / answer : firepower * againstDefenceless;
+}
+
 float EstimateRouteTime(const Unit& unit, float speed) {
     float way = 0;
     const GlobePoint* from = &unit.Position;

@@ -69,10 +69,7 @@ class Shot {
     float NextSpread() {
         const int32_t count = GetLaunchCount(Entry(), &m_unit, m_aimed);
         if (count < 2) return 0;
-        int32_t counter = m_unit.MissileLaunchIndex;
-        const float spread = NextSpreadOffset(counter, count, Pi / 2 * m_type.AttackAngleFraction);
-        m_unit.MissileLaunchIndex = uint16_t(counter);
-        return spread;
+        return GetSpreadOffset(m_unit.MissileLaunchIndex++ % count, count, Pi / 2 * m_type.AttackAngleFraction);
     }
 
     void TurnToTarget(Unit& missile) {
@@ -311,16 +308,6 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEn
 
 namespace {
 
-// The places of the warheads around the course: alternately on both sides, the outer ones first.
-float GetFanOffset(int i, int count) {
-    constexpr float outermost = Pi / 6;
-    const bool odd = count % 2;
-    if (odd && i == 0) return 0;
-    const int place = odd ? i - 1 : i;
-    const float offset = outermost - float(place / 2) * (2 * outermost / float(odd ? count - 1 : count));
-    return place % 2 ? -offset : offset;
-}
-
 std::vector<MissileType*> ListWarheads(const Unit& missile) {
     const MissileType& type = *missile.MissileType;
     constexpr int most = 255;
@@ -363,7 +350,7 @@ void SeparateWarheads(Unit& missile) {
     const std::vector<MissileType*> warheads = ListWarheads(missile);
     const std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
     const int count = int(warheads.size());
-    constexpr float scatterKm = 25, heightSpread = 50;
+    constexpr float scatterKm = 25, heightSpread = 50, outermost = Pi / 6;
     for (int i = 0; i < count; i++) {
         MissileType& type = *warheads[size_t(i)];
         GlobePoint point = order.point;
@@ -380,7 +367,7 @@ void SeparateWarheads(Unit& missile) {
         }
         Unit* warhead = LaunchMissile(&missile, &type, point, followed, aimed, way, -1, -1);
         if (!warhead) continue;
-        RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetFanOffset(i, count));
+        RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetSpreadOffset(i, count, outermost));
         if (!IsInTurnCircle(*warhead, point.vector, way * RadiansPerKm))
             warhead->HeadingNormal = warhead->TargetHeadingNormal =
                 PerpendicularAxis(warhead->Position.vector, point.vector);

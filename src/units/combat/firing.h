@@ -26,5 +26,5 @@ void StartActivationDelays(Unit& unit);
 float GetLongestActivationDelay(const Unit& unit);
 void RecordLaunchFromOrder(Unit& launcher, int64_t tick, const Unit& missile);
 void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point);
-// Writes each order's estimate into its `created`. From the first one on.
-void EstimateOrderTimes(const Unit& unit, OrderList& orders);
+// In how many ticks each of the orders will be done.
+std::vector<int64_t> EstimateOrderTimes(const Unit& unit, const OrderList& orders);

@@ -44,24 +44,25 @@ static bool CanFireAt(const MissileLoadEntry& entry, const Unit& unit, const Uni
            CanBeUsedAgainstUnit(*entry.type, unit, target) && (!target || SeesWellEnough(*entry.type, unit, *target));
 }
 
-namespace {
-
-// The pending launches of one weapon.
-struct Reload {
-    Reload(const WeaponDelayList& delays, int32_t key, int32_t launchCount) {
-        int32_t pending = 0;
-        for (const WeaponDelay& delay : delays)
-            if (delay.key == key) {
-                blocked |= ++pending >= launchCount || delay.O == WeaponDelay::Activation;
-                shortest = std::min(shortest, delay.time);
-            }
-    }
-
-    bool blocked = false;
+std::optional<float> GetLauncherWait(const WeaponDelayList& delays, int32_t key, int32_t launchCount) {
+    int32_t pending = 0;
+    bool activating = false;
     float shortest = NoWeaponWait;
-};
+    for (const WeaponDelay& delay : delays) {
+        if (delay.key != key) continue;
+        pending++;
+        activating |= delay.O == WeaponDelay::Activation;
+        shortest = std::min(shortest, delay.time);
+    }
+    if (pending == 0 || (pending < launchCount && !activating)) return std::nullopt;
+    return shortest;
+}
 
-}  // namespace
+// Of one of the unit's own weapons.
+static std::optional<float> GetWeaponWait(const Unit& unit, size_t index, const Unit* target) {
+    return GetLauncherWait(unit.Delays, WeaponDelay::WeaponKey(int32_t(index)),
+                           GetLaunchCount(unit.Missiles[index], &unit, target));
+}
 
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,
                              const MissileLoadEntry*& entry) {
@@ -76,12 +77,12 @@ float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, co
             (type.RequiresPreciseTargeting && (!target || !SeesWellEnough(type, unit, *target))))
             continue;
         const int32_t candidateKey = WeaponDelay::WeaponKey(int32_t(i));
-        Reload reload(delays, candidateKey, GetLaunchCount(candidate, &unit, target));
-        if (reload.blocked && reload.shortest <= longest) continue;
+        const auto wait = GetLauncherWait(delays, candidateKey, GetLaunchCount(candidate, &unit, target));
+        if (wait && *wait <= longest) continue;
         key = candidateKey;
         entry = &candidate;
-        if (!reload.blocked) return 0;
-        longest = reload.shortest;
+        if (!wait) return 0;
+        longest = *wait;
     }
     return longest;
 }
@@ -108,9 +109,8 @@ const MissileLoadEntry* ChooseWeaponEntryAgainst(const Unit& unit, float aim, co
         const MissileLoadEntry& entry = unit.Missiles[i];
         if (entry.ReservedTick == now || !CanFireAt(entry, unit, target) || aim < entry.type->AttackAngleHalfCos)
             continue;
-        Reload reload(unit.Delays, WeaponDelay::WeaponKey(int32_t(i)), GetLaunchCount(entry, &unit, target));
-        if (reload.blocked) {
-            if (!chosen) wait = std::min(wait, reload.shortest);
+        if (const auto busy = GetWeaponWait(unit, i, target)) {
+            if (!chosen) wait = std::min(wait, *busy);
             continue;
         }
         float range = GetEngagementRange(*entry.type, &unit, target, false, true);
@@ -128,17 +128,15 @@ float GetCostlyWeaponWait(const Unit& unit, const Unit* target) {
     for (size_t i = 0; i < unit.Missiles.size(); i++) {
         const MissileLoadEntry& entry = unit.Missiles[i];
         if (!CanFireAt(entry, unit, target) || !IsCostly(*entry.type, unit.Owner)) continue;
-        Reload reload(unit.Delays, WeaponDelay::WeaponKey(int32_t(i)), GetLaunchCount(entry, &unit, target));
-        if (!reload.blocked) return 0;
-        wait = std::min(wait, reload.shortest);
+        const auto busy = GetWeaponWait(unit, i, target);
+        if (!busy) return 0;
+        wait = std::min(wait, *busy);
     }
     return wait;
 }
 
 bool IsWeaponReadyAgainst(const Unit& unit, int index, const Unit* target) {
-    const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
-    return CanFireAt(entry, unit, target) &&
-           !Reload(unit.Delays, WeaponDelay::WeaponKey(index), GetLaunchCount(entry, &unit, target)).blocked;
+    return CanFireAt(unit.Missiles[size_t(index)], unit, target) && !GetWeaponWait(unit, size_t(index), target);
 }
 
 bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target) {

@@ -37,13 +37,8 @@ bool IsArcWithinEnemyAirDefence(const Unit& unit, const std::vector<Unit*>& othe
 
 void ConsiderTarget(const Unit& unit, Unit& candidate, const std::vector<HostedEntry>& guests, TargetChoice& choice) {
     if (!IsOperational(candidate) || (unit.Owner >= 0 && candidate.Visibility[unit.Owner].vis == 0)) return;
-    float score = EstimateFirepowerWithGuests(unit, &candidate, guests, true, false);
-    if (score > 0) {
-        float answer = EstimateFirepower(candidate, &unit, true, false);
-        score = answer > 0 ? score / answer : score * 100000;
-    } else {
-        score = -1;
-    }
+    float score =
+        CompareFirepower(EstimateFirepowerWithGuests(unit, &candidate, guests, true, false), unit, &candidate, true);
     float distance = DistanceKmToUnit(unit, &candidate);
     if (choice.unit && (score < choice.score || (score == choice.score && distance >= choice.distance))) return;
     choice = {&candidate, score, distance};
@@ -79,7 +74,7 @@ class NearbySearch {
             if (IsWanted(node.unit->Type)) Consider(*node.unit);
         if (CurrentMap && IsWanted(CityUnitType) && FindArmedTypeAgainstClass(unit, CityClass, false))
             for (Unit* city :
-                 CurrentMap->CollectUnitsInArea(unit.Position, nearest * KmPerRadian, GetEnemyMask(unit.Owner)))
+                 CurrentMap->CollectUnitsNear(unit.Position, nearest * KmPerRadian, GetEnemyMask(unit.Owner)))
                 Consider(*city);
         return target;
     }

@@ -42,6 +42,8 @@ bool IsWeaponReadyAgainst(const Unit& unit, int index, const Unit* target);
 // The wait until something can fire, 0 at once. `entry` is null when nothing can.
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,
                              const MissileLoadEntry*& entry);
+// Until a weapon or hosting slot that allows so many launches at once is free; nothing when it is.
+std::optional<float> GetLauncherWait(const WeaponDelayList& delays, int32_t key, int32_t launchCount);
 void AdvanceWeaponDelays(WeaponDelayList& delays, float elapsed);
 const WeaponDelay* FindDelayEntry(const Unit& unit, int32_t key, int n);  // the n-th of the key, from 1
 constexpr float NoWeaponWait = 2147483648.0f;

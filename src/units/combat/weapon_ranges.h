@@ -48,4 +48,6 @@ float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int
 float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach);
 float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const std::vector<HostedEntry>& guests,
                                   bool loadedOnly, bool checkReach);
+// The unit's firepower against the target in proportion to what that answers with; -1 without any.
+float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly);
 float EstimateRouteTime(const Unit& unit, float speed);

@@ -89,17 +89,10 @@ void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float 
 static bool IsServed(const Unit& unit) {
     const Unit* host = IsOperational(unit) ? nullptr : GetOperationalHost(unit);
     const Unit& place = host ? *host : unit;
-    const WorldState& world = *GetCurrentWorld();
-    const int landlord = GetTerritoryOwner(place);
-    constexpr int mayBuildAtAllies = 5;
-    const bool sharesGround =
-        GetMapSettings().AllowBuildingOnAlliedTerritory && AllianceHasPolicy(unit.Owner, mayBuildAtAllies);
-    const bool ownGround = sharesGround ? landlord >= 0 && landlord < PlayerCount && IsAlliedWith(unit.Owner, landlord)
-                                        : landlord == unit.Owner;
-    if (ownGround) {
-        const Region* region = GetRegion(unit);
+    if (CanBuildOnTerritoryOf(unit.Owner, GetTerritoryOwner(place))) {
+        const Region* region = GetRegion(place);
         const int64_t settled = GetMapSettings().TimeToFullProductionAfterOccupation;
-        if (!region || region->OccupiedSince < 0 || world.tick - region->OccupiedSince >= settled) return true;
+        if (!region || region->OccupiedSince < 0 || CurrentWorldTick() - region->OccupiedSince >= settled) return true;
     }
     return Contains(GetCurrentWorld()->repairCoverage[size_t(unit.Owner)], place.Position);
 }

@@ -59,18 +59,11 @@ void Equip(Unit& guest, WeaponConfig* config) {
 
 // Units that leave one after another fan out to both sides.
 float GetFanAngle(Unit& host) {
-    constexpr float Side = Pi / 3;
+    constexpr float outermost = Pi / 3;
     int places = 0;
     for (int slot = 0; slot < host.Type->HostingSlotCount; slot++) places += host.Type->SlotLaunch[slot];
     places = std::max(1, places);
-    int place = host.AircraftLaunchIndex++ % places;
-    if (places % 2) {
-        if (place == 0) return 0;
-        place--;
-        places--;
-    }
-    const float angle = Side - float(place / 2) * (2 * Side / float(places));
-    return place % 2 ? -angle : angle;
+    return GetSpreadOffset(host.AircraftLaunchIndex++ % places, places, outermost);
 }
 
 void PutOnMap(Unit& host, Unit& guest, const Release& release) {

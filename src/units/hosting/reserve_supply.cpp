@@ -236,8 +236,7 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
     for (const ConstructionItem& item : player.Construction)
         if (item.missileType) RemoveMissilesFromList(missing, item.missileType, 1);
 
-    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInOwnTerritory(unit) ||
-                          Contains(GetCurrentWorld()->resupplyCoverage[unit.Owner], unit.Position);
+    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
     if (supplied && inStock > 0) {
         if (HasStorageRoom(unit)) RequestRefillStorage(unit, allWaiting);
         if (unit.ConfigUsed && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))

@@ -137,8 +137,7 @@ Unit* FindGuest(const Unit& host, Test test) {
 }
 
 bool IsSupplied(const Unit& host, bool ignoreZones) {
-    return host.Type->CanAccessUnitStockpile || IsInOwnTerritory(host) || ignoreZones ||
-           (host.Owner >= 0 && Contains(GetCurrentWorld()->resupplyCoverage[host.Owner], host.Position));
+    return host.Type->CanAccessUnitStockpile || ignoreZones || IsInSupplyArea(host);
 }
 
 bool HasRoomForType(const Unit& host, UnitType& base) {

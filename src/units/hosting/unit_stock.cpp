@@ -144,21 +144,14 @@ Unit* FindHostedUnitOfType(const Unit& unit, const UnitType& type, bool skipLaun
     return ChoosePreferred(unit, [&](const Unit& guest) { return guest.Type == &type && !launching.IsMarked(guest); });
 }
 
-static bool HasFreeLaunch(const Unit& unit, int slot) {
-    int32_t pending = 0;
-    for (const WeaponDelay& delay : unit.Delays)
-        if (delay.key == WeaponDelay::HostingKey(slot)) {
-            if (delay.O == WeaponDelay::Activation) return false;
-            pending++;
-        }
-    return pending < unit.Type->SlotLaunch[size_t(slot)];
+bool IsSlotBusy(const Unit& host, int slot) {
+    return GetLauncherWait(host.Delays, WeaponDelay::HostingKey(slot), host.Type->SlotLaunch[size_t(slot)]).has_value();
 }
 
 std::vector<Unit*> ListLaunchableHosted(const Unit& unit) {
     HeldVisitStamps launchable;
     ForEachHostedType(unit, false, [&](const UnitTypeCountNode& node, int slot) {
-        if (HasFreeLaunch(unit, slot) && UnitCanEnterTerritoryHere(unit, *node.type))
-            launchable->MarkUnitType(node.type);
+        if (!IsSlotBusy(unit, slot) && UnitCanEnterTerritoryHere(unit, *node.type)) launchable->MarkUnitType(node.type);
     });
     std::vector<Unit*> units;
     for (const HostedEntry& hosted : unit.Hosted)

@@ -23,6 +23,7 @@ std::vector<HostedTypeCount> ListHostingSlots(const Unit& unit, size_t max);
 std::vector<HostedTypeCount> CollectReportedHostedTypes(const Unit& unit, size_t max);
 std::vector<Unit*> GroupHostedForDisplay(const Unit& unit);
 std::vector<Unit*> GroupHostedOfType(const Unit& unit, const UnitType& type);
+bool IsSlotBusy(const Unit& host, int slot);  // with as many launches as it allows at once
 std::vector<Unit*> ListLaunchableHosted(const Unit& unit);
 
 Unit* GetPreferredHosted(const Unit& unit);

@@ -89,7 +89,7 @@ Follower TakeNearest(std::vector<Follower>& candidates, const GlobePoint& slot, 
     constexpr float loyalty = 0.75f;
     auto distance = [&](const Follower& follower) {
         float km = DistanceKmToLocation(*follower.unit, slot);
-        return follower.order && follower.order->opt == number ? km * loyalty : km;
+        return follower.order && follower.order->FormationSlot == number ? km * loyalty : km;
     };
     auto nearest = std::ranges::min_element(candidates, {}, distance);
     if (nearest == candidates.end()) return {};
@@ -100,7 +100,8 @@ Follower TakeNearest(std::vector<Follower>& candidates, const GlobePoint& slot, 
 
 // Without a slot, 0, it follows as it can.
 void SetSlotNumber(const Follower& follower, int number) {
-    if (std::exchange(follower.order->opt, uint8_t(number)) != number) follower.unit->NotifyFlags |= NotifyOrders;
+    if (std::exchange(follower.order->FormationSlot, uint8_t(number)) != number)
+        follower.unit->NotifyFlags |= NotifyOrders;
 }
 
 void GiveSlot(const Follower& follower, int number, const GlobePoint& slot) {
@@ -129,11 +130,11 @@ void RefreshSlotPoints(UnitGroup& group) {
     SlotPlan plan(group);
     for (const UnitGroupMember& member : group.members) {
         UnitOrder* order = FindOrderOfKind(*member.unit, otFollow);
-        if (!order || !order->opt) continue;
+        if (!order || !order->FormationSlot) continue;
         if (IsAirborne(*member.unit))
-            order->point = plan.AirSlot(order->opt);
-        else if (order->opt <= Rings * plan.ground)
-            order->point = plan.GroundSlot(order->opt);
+            order->point = plan.AirSlot(order->FormationSlot);
+        else if (order->FormationSlot <= Rings * plan.ground)
+            order->point = plan.GroundSlot(order->FormationSlot);
     }
 }
 
@@ -151,7 +152,7 @@ void DropOldSlots(UnitGroup& group) {
     for (const UnitGroupMember& member : group.members) {
         UnitOrder* order = FindLeadingFollow(*member.unit);
         if (!order) continue;
-        order->opt = 0;
+        order->FormationSlot = 0;
         ReplaceMoveOrders(*member.unit, nullptr);
         member.unit->NotifyFlags |= NotifyOrders;
     }

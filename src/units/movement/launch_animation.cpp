@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text_exchange.h"
 #include "rules/missiles/values.h"
@@ -13,6 +14,8 @@
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/hosting/launch.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
@@ -161,6 +164,44 @@ void ExchangeLaunchAnimation(TextExchange& form, Unit& missile) {
     place.SetFromMapCoords(place.mapX, place.mapY);
     if (ShowMissilePart(launch, FindModelByIndex(model)))
         missile.MissileAnimationData = MakeDeep<MissileAnimationData>(std::move(launch));
+}
+
+void ExchangeLaunchAnimations(BitExchange& form) {
+    struct Launch {
+        uint32_t missile = 0;
+        int32_t model = -1;
+        MissileAnimationData data{};
+    };
+    std::vector<Launch> launches;
+    if (form.Writing())
+        for (const UnitNode& node : GetCurrentWorld()->missiles)
+            if (const auto& launch = node.unit->MissileAnimationData)
+                launches.push_back({node.unit->UID, launch->instance->model->listIndex, *launch});
+    constexpr size_t Bits = 737;
+    form.List(
+        launches,
+        [](BitExchange& form, Launch& launch) {
+            MissileAnimationData& data = launch.data;
+            GlobePoint& place = data.Position;
+            Quaternion& rotation = data.ModelRotation;
+            form(launch.missile);
+            form(launch.model);
+            form(data.MissileNum);
+            form(data.HeadingNormal);
+            for (float* value :
+                 {&data.CurrentTime, &data.LaunchTime, &place.mapX, &place.mapY, &place.height, &data.IdxAngle,
+                  &rotation.x, &rotation.y, &rotation.z, &rotation.w, &data.TargetElevation, &data.HeadTurnAngle,
+                  &data.TurrelTurnAngle, &data.AnimationTime, &data.WingPosition, &data.ModelSizeX, &data.ModelSizeY})
+                form(*value);
+            form.Bit(data.IsNavalType);
+            place.SetFromMapCoords(place.mapX, place.mapY);
+        },
+        Bits);
+    if (form.Writing()) return;
+    for (Launch& launch : launches)
+        if (Unit* missile = FindUnitByUID(launch.missile);
+            missile && missile->MissileType && ShowMissilePart(launch.data, FindModelByIndex(launch.model)))
+            missile->MissileAnimationData = MakeDeep<MissileAnimationData>(std::move(launch.data));
 }
 
 float GetLaunchFraction(const Unit& missile, float later) {

@@ -4,6 +4,7 @@
 #include "core/geometry/transform.h"
 #include "core/memory/deep_ptr.h"
 
+class BitExchange;
 class TextExchange;
 struct ModelInstance;
 struct ModelPart;
@@ -42,3 +43,4 @@ float GetModelFill(int unitClass);  // how much of its size a model takes
 // Where the launcher's model has its launch points; false when there is no such point.
 bool FindModelLaunchPoint(const Unit& launcher, int index, const GlobePoint& target, GlobePoint& point);
 void ExchangeLaunchAnimation(TextExchange& form, Unit& missile);
+void ExchangeLaunchAnimations(BitExchange& form);  // of all of the world

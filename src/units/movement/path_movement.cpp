@@ -145,11 +145,9 @@ void TellOfWayBesideTheDead(Unit& unit) {
     if (freed) AnnounceRoute(unit);
 }
 
-constexpr int32_t UnderIce = 1, OpenWater = 2, NeverSubmerged = 3;
-
 void FollowMedium(Unit& unit) {
     if (unit.Medium == NeverSubmerged) return;
-    int32_t before = unit.Medium;
+    const UnitMedium before = unit.Medium;
     unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     if (!InHeadWorld()) return;
     int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
@@ -201,8 +199,7 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
 void PlaceOnFlightCurve(Unit& missile) {
     const Route& route = *missile.Route;
     float along = 0, height = missile.Position.height;
-    GetFlightProgress(*missile.MissileType, missile.Owner, route.processed / route.total, missile.BBez.get(), along,
-                      height);
+    GetFlightProgress(*missile.MissileType, route.processed / route.total, missile.BBez.get(), along, height);
     SetPositionFromVector(missile, route.steps.front().arc.PointAt(along));
     missile.Position.height = height;
 }

@@ -100,7 +100,7 @@ void PredictPositionAtSpeed(const Unit& unit, float speed, float time, Vec3& vec
         if (unit.MissileType && unit.MissileType->Ballistic) {
             float along = 0;
             float fraction = std::min((travel + route.processed) / route.total, 1.0f);
-            GetFlightProgress(*unit.MissileType, unit.Owner, fraction, unit.BBez.get(), along, height);
+            GetFlightProgress(*unit.MissileType, fraction, unit.BBez.get(), along, height);
             vector = route.steps.front().arc.PointAt(along);
             return;
         }
@@ -144,8 +144,8 @@ float GetElevationAhead(const Unit& unit, float distanceAhead) {
     if (unit.MissileType && unit.MissileType->Ballistic && route.total > 0 &&
         GetProjectedValue(*unit.MissileType, MaxElevationProperty, unit.Owner) > 0) {
         float along = 0;
-        GetFlightProgress(*unit.MissileType, unit.Owner, (distanceAhead + route.processed) / route.total,
-                          unit.BBez.get(), along, now);
+        GetFlightProgress(*unit.MissileType, (distanceAhead + route.processed) / route.total, unit.BBez.get(), along,
+                          now);
         return now;
     }
     if (route.total <= 0) return route.end.height;

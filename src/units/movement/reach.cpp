@@ -215,14 +215,7 @@ class LaunchQueue {
 
     float WaitForHangar(int slot) {
         int32_t key = WeaponDelay::HostingKey(slot);
-        float shortest = NoWeaponWait;
-        int32_t busy = 0;
-        for (const WeaponDelay& delay : delays)
-            if (delay.key == key) {
-                busy++;
-                shortest = std::min(shortest, delay.time);
-            }
-        float wait = busy > 0 && busy >= unit.Type->SlotLaunch[slot] ? shortest : 0;
+        float wait = GetLauncherWait(delays, key, unit.Type->SlotLaunch[slot]).value_or(0);
         AdvanceWeaponDelays(delays, wait);
         delays.insert(delays.begin(),
                       {key, GlobalAircraftLaunchDelayModifier * unit.Type->SlotTime[slot], WeaponDelay::NoLaunchPoint});

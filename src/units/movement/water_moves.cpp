@@ -88,10 +88,9 @@ void MoveToNearestWater(Unit& unit, bool keepAhead, float mapX, float mapY) {
 void MoveToNearestWater(Unit& unit) { MoveToNearestWater(unit, false, unit.Position.mapX, unit.Position.mapY); }
 
 void UpdateMedium(Unit& unit) {
-    constexpr int32_t underIce = 1, openWater = 2, neverSubmerged = 3;
     if (unit.Type->UnitClass != SubwaterClass) {
-        unit.Medium = neverSubmerged;
-    } else if ((unit.Medium == 0 || unit.Medium == neverSubmerged) && CurrentMap) {
-        unit.Medium = IsOnWater(unit.Position) ? openWater : underIce;
+        unit.Medium = NeverSubmerged;
+    } else if ((unit.Medium == MediumUnknown || unit.Medium == NeverSubmerged) && CurrentMap) {
+        unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     }
 }

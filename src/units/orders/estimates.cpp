@@ -236,15 +236,15 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
 
 }  // namespace
 
-void EstimateOrderTimes(const Unit& unit, OrderList& orders) {
+std::vector<int64_t> EstimateOrderTimes(const Unit& unit, const OrderList& orders) {
     Schedule schedule(unit);
-    for (UnitOrder& order : orders) order.created = schedule.Add(order);
+    std::vector<int64_t> times;
+    for (const UnitOrder& order : orders) times.push_back(schedule.Add(order) - CurrentWorldTick());
+    return times;
 }
 
-std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit,
-                          bool withTimes) {
+std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit, int64_t ticks) {
     std::string text = NameOrder(order, color, stateType, unit);
-    const int64_t ahead = order.created - CurrentWorldTick();
-    if (withTimes && !text.empty() && ahead > 0) text += "  ( " + FormatWait(ahead, true) + " )";
+    if (!text.empty() && ticks > 0) text += "  ( " + FormatWait(ticks, true) + " )";
     return text;
 }

@@ -28,8 +28,13 @@ enum OrderStreamFlag : uint8_t {
 };
 constexpr int64_t OldestAge = 255;
 
+// Follow orders have no options: their place in the formation is written instead.
+uint8_t& WrittenOptions(UnitOrder& order) { return order.kind == otFollow ? order.FormationSlot : order.opt; }
+uint8_t WrittenOptions(const UnitOrder& order) { return order.kind == otFollow ? order.FormationSlot : order.opt; }
+
 uint8_t GetFlags(const UnitOrder& order) {
-    return (order.opt <= SmallOptions ? order.opt : uint8_t(HasOptions)) | (order.point.height > 0 ? HasHeight : 0) |
+    const uint8_t options = WrittenOptions(order);
+    return (options <= SmallOptions ? options : uint8_t(HasOptions)) | (order.point.height > 0 ? HasHeight : 0) |
            (order.compl_ != 0 ? HasCompletion : 0) | (order.automatic ? IsAutomatic : 0) |
            (order.subjectUID ? HasSubject : 0) | (order.targetUID ? HasTarget : 0);
 }
@@ -43,9 +48,9 @@ void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
     form(flags);
     order.automatic = flags & IsAutomatic;
     if (flags & HasOptions)
-        form(order.opt);
+        form(WrittenOptions(order));
     else
-        order.opt = flags & SmallOptions;
+        WrittenOptions(order) = flags & SmallOptions;
     if (order.kind == otAttack || order.kind == otLaunchAircraft) form(order.ConfigID);
     if (order.kind == otAttack && order.ConfigID && !AbsentSnapshotFields[SnapshotOrderHostedType])
         form(order.HostedTypeID);
@@ -68,7 +73,7 @@ void WriteOrderText(const UnitOrder& order, FileStruct& file) {
     auto text = [](bool value) { return value ? "true" : "false"; };
     const Vec3& at = order.point.vector;
     file.Printf("uo %d pos %f %f %f %f opt %d compl %f auto %s wp %s", order.kind, at.x, at.y, at.z, order.point.height,
-                order.opt, order.compl_, text(order.automatic), text(order.wp));
+                WrittenOptions(order), order.compl_, text(order.automatic), text(order.wp));
     if (order.target) file.Printf(" Target %d", int32_t(order.target->UID));
     if (order.subject) file.Printf(" Subject %d", int32_t(order.subject->UID));
     if (order.TimeToRecalc) file.Printf(" TimeToRecalc %lld", static_cast<long long>(order.TimeToRecalc));
@@ -89,7 +94,7 @@ UnitOrder ReadOrderText(Parser& reader) {
     order.point.SetFromVector(ReadVector(reader));
     order.point.height = reader.ReadFloat();
     reader.ExpectKeyword("opt");
-    order.opt = uint8_t(reader.ReadInt());
+    WrittenOptions(order) = uint8_t(reader.ReadInt());
     reader.ExpectKeyword("compl");
     order.compl_ = reader.ReadFloat();
     reader.ExpectKeyword("auto");

@@ -25,4 +25,4 @@ void WritePatrolPointBits(const PatrolPoint& point, BitStream& stream);
 PatrolPoint ReadPatrolPointBits(BitStream& stream);
 
 // The order as the panel shows it. `stateType` is the unit's type after the orders before this one, and moves on.
-std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit, bool withTimes);
+std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit, int64_t ticks);

@@ -45,17 +45,6 @@ bool IsMuchFaster(const Unit& unit, const Unit& guest) {
     return GetSpeed(*unit.Type, unit.Owner) > 1.5f * GetSpeed(*guest.Type, guest.Owner);
 }
 
-bool IsSlotBusy(const Unit& host, int slot) {
-    if (!IsOperational(host)) return false;
-    int launches = 0;
-    for (const WeaponDelay& delay : host.Delays) {
-        if (delay.key != WeaponDelay::HostingKey(slot)) continue;
-        if (delay.O == WeaponDelay::Activation) return true;
-        launches++;
-    }
-    return launches > 0 && launches >= host.Type->SlotLaunch[slot];
-}
-
 // Where a launch stands once its carrier has done its part.
 struct LaunchPlace {
     enum State { NotYet, Ready, Impossible } state = NotYet;
@@ -160,7 +149,8 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     LaunchPlace place = order->opt & OrderUnitTravels ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
                                                       : StepSettingDown(unit, *guest, *order, dt, heldBack);
     if (place.state != LaunchPlace::Ready) return place.state == LaunchPlace::Impossible;
-    if (!InHeadWorld() || IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
+    if (!InHeadWorld()) return false;
+    if (IsOperational(unit) && IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
     if ((order->opt & OrderNestedLaunch) && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack))
         return true;
 

@@ -89,7 +89,8 @@ UnitType* GetTypeAfterStateOrders(const Unit& unit) {
 bool AreOrderChainsEqual(const OrderList& a, const OrderList& b) {
     return std::ranges::equal(a, b, [](const UnitOrder& x, const UnitOrder& y) {
         return x.kind == y.kind && x.target == y.target && x.subject == y.subject && x.opt == y.opt &&
-               x.ConfigID == y.ConfigID && x.HostedTypeID == y.HostedTypeID && ArePointsNearlyEqual(x.point, y.point);
+               x.FormationSlot == y.FormationSlot && x.ConfigID == y.ConfigID && x.HostedTypeID == y.HostedTypeID &&
+               ArePointsNearlyEqual(x.point, y.point);
     });
 }
 

@@ -189,17 +189,8 @@ static const MissileLoadEntry* FindFarthestWeapon(const Unit& unit, const Unit* 
         best = &entry;
         range = reach;
 
-        wait = 0;
-        float shortest = NoWeaponWait;
-        int running = 0;
-        bool blocked = false;
-        for (const WeaponDelay& delay : unit.Delays) {
-            if (delay.key != WeaponDelay::WeaponKey(int(i))) continue;
-            running++;
-            blocked |= delay.O == WeaponDelay::Activation;
-            shortest = std::min(shortest, delay.time);
-        }
-        if (running && (blocked || running >= GetLaunchCount(entry, &unit, target))) wait = shortest;
+        wait = GetLauncherWait(unit.Delays, WeaponDelay::WeaponKey(int(i)), GetLaunchCount(entry, &unit, target))
+                   .value_or(0);
     }
     return best;
 }

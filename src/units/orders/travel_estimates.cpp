@@ -20,13 +20,8 @@ Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidate
             if (checkEngageRange && distance > candidate->Type->MaxAutoEngageRange) continue;
             if (!CanReachAndReturnWithExtra(*candidate, distance)) continue;
         }
-        float score = EstimateFirepowerWithGuests(*candidate, target, candidate->Hosted, true, false);
-        if (score <= 0) {
-            score = -1;
-        } else {
-            float answer = target ? EstimateFirepower(*target, candidate, true, false) : 0;
-            score = answer > 0 ? score / answer : score * 100000;
-        }
+        float firepower = EstimateFirepowerWithGuests(*candidate, target, candidate->Hosted, true, false);
+        float score = CompareFirepower(firepower, *candidate, target, true);
         bool faster = best && GetSpeed(*candidate) > GetSpeed(*best);
         if (best && (score < bestScore || (score == bestScore && !faster))) continue;
         best = candidate;
@@ -83,8 +78,7 @@ int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& rou
     return int32_t(std::lround(own + others));
 }
 
-float NextSpreadOffset(int32_t& counter, int32_t count, float width) {
-    int32_t place = counter++ % count;
+float GetSpreadOffset(int32_t place, int32_t count, float width) {
     if (count % 2) {
         if (place == 0) return 0;
         place--;

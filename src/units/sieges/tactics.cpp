@@ -30,17 +30,16 @@ int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.ma
 
 // Cities and units of the players that could be besieged from there.
 std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_t players) {
-    std::vector<Unit*> prizes = CurrentMap->CollectUnitsInArea(point, radius, players);
+    std::vector<Unit*> prizes = CurrentMap->CollectUnitsNear(point, radius, players);
     for (Unit& unit : FetchFronts(GetCurrentWorld()->units))
-        if (unit.Owner >= 0 && players >> unit.Owner & 1 && unit.Type->TimeToOccupyMult > 0) prizes.push_back(&unit);
-    std::erase_if(prizes, [&](const Unit* prize) { return DistanceKmToLocation(*prize, point) > radius; });
+        if (unit.Owner >= 0 && players >> unit.Owner & 1 && unit.Type->TimeToOccupyMult > 0 &&
+            DistanceKmToLocation(unit, point) < radius)
+            prizes.push_back(&unit);
     return prizes;
 }
 
 bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
-    for (const Unit* city : CurrentMap->CollectUnitsInArea(point, radius, 1u << player))
-        if (DistanceKmToLocation(*city, point) <= radius) return true;
-    return HasUnitsNear(player, point, radius);
+    return !CurrentMap->CollectUnitsNear(point, radius, 1u << player).empty() || HasUnitsNear(player, point, radius);
 }
 
 // Distances in a siege count in parts of each unit's own radius.

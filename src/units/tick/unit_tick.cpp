@@ -337,9 +337,7 @@ Unit* ChooseReplacement(const Unit& unit, const std::vector<Unit*>& candidates) 
     float bestScore = 0, bestDistance = 2147483648.0f;
     for (Unit* candidate : candidates) {
         if (!IsOperational(*candidate) || (unit.Owner >= 0 && !candidate->Visibility[unit.Owner].ghost)) continue;
-        float own = EstimateFirepower(unit, candidate, false, false);
-        float answer = EstimateFirepower(*candidate, &unit, false, false);
-        float score = own <= 0 ? -1 : answer > 0 ? own / answer : own * 100000;
+        float score = CompareFirepower(EstimateFirepower(unit, candidate, false, false), unit, candidate, false);
         float distance = DistanceKmToUnit(unit, candidate);
         if (score < bestScore || (score == bestScore && distance >= bestDistance)) continue;
         best = candidate;

@@ -26,7 +26,7 @@ void Restore(StrategicPlan& plan, const StrategicPlan& before) {
             static_cast<SubPlanSettings&>(*now[i]) = *subPlan;
             subPlan = std::move(now[i]);
         } else if (subPlan->Started) {
-            static_cast<SubPlanWave&>(*subPlan) = {};
+            subPlan->ForgetWave();
         }
     }
 }

@@ -1,7 +1,10 @@
+#include <span>
+
 #include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "session/files/player_block.h"
-#include "state/war_stat.h"
+#include "state/player.h"
 
 void ReadWarStat(WarStat& stat, Parser& reader) {
     std::lock_guard hold(stat.lock);
@@ -35,4 +38,17 @@ void WriteWarStat(WarStat& stat, FileStruct& file) {
     for (int kind = 0; kind < WarEventKinds; kind++)
         if (stat.pev[kind]) file.Printf("  pev %d %d", kind, stat.pev[kind]);
     file.Printf("\n");
+}
+
+void ExchangeWarStats(BitExchange& form) {
+    for (Player& player : std::span(PlayerTable).first(PlayerCount))
+        for (WarStat& stat : std::span(player.WarStats).first(PlayerCount)) {
+            std::lock_guard hold(stat.lock);
+            form.List(
+                stat.war_progress, [](BitExchange& form, float& sample) { form(sample); }, 32);
+            form(stat.NextSample);
+            form(stat.eventMask);
+            for (auto* counts : {&stat.ev, &stat.pev})
+                for (uint8_t& count : *counts) form(count);
+        }
 }

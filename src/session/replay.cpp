@@ -4,7 +4,7 @@
 
 #include "core/failure.h"
 #include "net/message_queue.h"
-#include "net/messages/kinds.h"
+#include "net/messages/chat.h"
 #include "net/network_session.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"

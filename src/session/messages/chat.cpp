@@ -11,6 +11,7 @@
 #include "net/message_queue.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
+#include "net/network_session.h"
 #include "script/script_steps.h"
 #include "seams/loading.h"
 #include "seams/turns.h"

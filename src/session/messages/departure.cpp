@@ -5,6 +5,7 @@
 #include "core/threads/world_slot.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
+#include "net/network_session.h"
 #include "players/relation_changes.h"
 #include "seams/scripts.h"
 #include "seams/turns.h"

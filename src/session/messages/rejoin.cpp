@@ -13,6 +13,7 @@
 #include "net/messages/peer_forms.h"
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
+#include "net/network_layer.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/files/saved_games.h"

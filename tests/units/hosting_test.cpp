@@ -6,6 +6,7 @@
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
+#include "units/orders/steps.h"
 #include "units/unit_queries.h"
 
 class Hosting : public UnitWorld {
@@ -87,6 +88,19 @@ TEST_F(Hosting, GuestsAreServedWhereTheirCarrierIsWhereverTheyCameAboard) {
     EXPECT_TRUE(IsInSupplyArea(far));
     SetPositionFromVector(ship, MapCoordsToVector(0.7f, 0.3f));
     EXPECT_FALSE(IsInSupplyArea(far));
+}
+
+TEST_F(Hosting, AShipGivesUpToSetDownWhomItCannotBringNearer) {
+    Unit &ship = Add("LandingShip", 0, 0.1f, 0.3f), &tank = Add("Tank", 0, 0.1f, 0.3f);
+    ASSERT_TRUE(Board(ship, tank));
+    ship.CurrentOrder = {InitTargetOrder(GlobePoint(0.5f, 0.45f), &tank, nullptr)};
+    bool isOver = false;
+    for (int tick = 0; tick < 5000 && !isOver; tick++) {
+        HeldBackOrders heldBack{};
+        isOver = StepLaunch(ship, ship.CurrentOrder.begin(), TickTime, heldBack);
+    }
+    EXPECT_TRUE(isOver);
+    EXPECT_FALSE(tank.OnMap);
 }
 
 TEST_F(Hosting, CostlyMissilesComeFromTheCarrierFirst) {

@@ -98,9 +98,11 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
     if (heldBack[otGoto]) return place;
     bool arrived = StepMove(unit, order, dt);
     heldBack[otAttack] = IsUnderway(unit);
-    if (arrived && DistanceKmToLocation(unit, order.point) <= GetMapSettings().HOST_TOLERANCE &&
-        CanStandAt(guest, unit.Position))
+    if (!arrived) return place;
+    if (DistanceKmToLocation(unit, order.point) <= GetMapSettings().HOST_TOLERANCE && CanStandAt(guest, unit.Position))
         place.state = LaunchPlace::Ready;
+    else if (InHeadWorld())
+        place.state = LaunchPlace::Impossible;  // it gets no nearer
     return place;
 }
 

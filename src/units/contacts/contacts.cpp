@@ -106,6 +106,11 @@ bool IsSeenWithLauncher(const Unit& missile) {
     return missile.MissileType && missile.MissileType->SimplifiedVisibilityCheck;
 }
 
+// What a unit is warned of may change how well others see: then each is looked at when those before it have been told.
+bool DependOnEachOther() {
+    return std::ranges::any_of(UnitTypes(), [](const UnitType* type) { return !type->CheckTargeting.empty(); });
+}
+
 ContactFinding Look(Unit& unit, ContactField& field) {
     if (IsSeenWithLauncher(unit)) return {nullptr, true};
     ContactNews news = LookAtContacts(unit, field);
@@ -121,12 +126,16 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& fiel
         const bool mayAsk = finding.isSeenWithLauncher || finding.news || finding.asksForRescan;
         if (mayAsk && AsksForRescan(unit)) rescans.push_back(&unit);
     };
+    if (DependOnEachOther()) {
+        for (Unit* unit : units) tell(*unit, Look(*unit, field));
+        return sighted;
+    }
+    std::vector<ContactFinding> findings(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         const bool looksAnew =
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
-        return looksAnew ? SlotsOf(RadarContacts) | SlotsOf(CoverageContacts) : 0;
+        return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
-    std::vector<ContactFinding> findings(units.size());
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { findings[i] = Look(unit, field); });
     for (size_t i = 0; i < units.size(); i++) {
         FetchToTell(units, findings, i);

@@ -15,12 +15,6 @@
 
 // What the passes over contacts share.
 
-// The checked missile types that have a unit in range.
-struct WeaponCoverage {
-    int32_t byEnemies = 0, byAllies = 0;
-    friend bool operator==(const WeaponCoverage&, const WeaponCoverage&) = default;
-};
-
 // What one look at a target finds out.
 struct ContactSnapshot {
     explicit ContactSnapshot(const Unit& target);
@@ -41,8 +35,7 @@ struct ContactSnapshot {
     bool submerged = false;
     float distance = -1;          // to the spotter
     uint32_t checkedWeapons = 0;  // whose reach the target asks for
-    WeaponCoverage coverageBefore;
-    WeaponCoverage coverage;  // which the target doesn't show yet either
+    int32_t enemyCoverage = 0, allyCoverage = 0;
 };
 
 // Examines what is due of a queue.
@@ -86,8 +79,8 @@ void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFindi
 void UpdateContactsSimplified(Unit& missile, ContactField& field);
 
 // ---- Weapons ----
-void LookForCoverage(Unit& unit, ContactSnapshot& snapshot, ContactField& field);
-void ApplyCoverage(Unit& unit, const ContactSnapshot& snapshot);
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field);
+void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot);
 void UpdateCityCoverage(Unit& cityUnit, ContactField& field);
 void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field);  // many may have their turn at once
 

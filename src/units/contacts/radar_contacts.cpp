@@ -330,7 +330,8 @@ bool HasChanged(const ContactSnapshot::Known& before, const ContactSnapshot::Kno
 
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
     if (snapshot.launcherReveal || !snapshot.betrayed.empty()) return true;
-    if (snapshot.coverage != snapshot.coverageBefore) return true;
+    if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
+        return true;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
         if (target.Group && record.vis && !snapshot.before[player].ghost) return true;
@@ -363,7 +364,7 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
         VisibilityRecord& record = target.Visibility[player];
         if (player != target.Owner && IsAwaited(record)) Update(record, target);
     }
-    ApplyCoverage(target, snapshot);
+    SendCoverageChanges(target, snapshot);
     return target.Group && seenAnew;
 }
 
@@ -376,7 +377,8 @@ ContactSnapshot::ContactSnapshot(const Unit& target) {
     for (const TargetingCheck& check : target.Type->CheckTargeting)
         for (const MissileLoadEntry& weapon : check.Weapons)
             if (weapon.type && weapon.type->CheckedIndex >= 0) checkedWeapons |= 1u << weapon.type->CheckedIndex;
-    coverageBefore = {target.InRangeBitscale, target.InRangeBitscaleAllies};
+    enemyCoverage = target.InRangeBitscale;
+    allyCoverage = target.InRangeBitscaleAllies;
 }
 
 std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, double radius, double fromSpeed,
@@ -403,10 +405,10 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
-    schedule.isSettled = !snapshot.examined && !snapshot.hiddenFrom && !schedule.RescanRequested;
+    schedule.isSettled =
+        !snapshot.examined && !snapshot.hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
     schedule.revealedTo = snapshot.revealedTo;
-    schedule.asksForCoverage = snapshot.checkedWeapons;
     target.KnownTo = 0;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
@@ -420,28 +422,18 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
             const bool flies = first->subject->unit->Type->UnitClass == AirborneClass;
             schedule.watchers.push_back({first->subject, first->generation, flies});
         }
-    for (int slot : {CoveredByEnemies, CoveredByAllies}) {
-        int32_t covered = 0;  // by those who are watched already
-        if (MayHoldEvents(schedule, slot))
-            for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
-                if (IsCurrent(event) && event.parameter & ~std::exchange(covered, covered | event.parameter))
-                    schedule.watchers.push_back({event.subject, event.generation, false});
-    }
 }
 
 static bool StaysAsSeen(const Unit& target, const ContactField& field) {
     const ContactSchedule& schedule = *target.ContactSchedule;
-    auto isDue = [&](ContactKind kind) { return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind); };
     if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
-        target.ForceHideNextTurn || isDue(RadarContacts) || (schedule.asksForCoverage && isDue(CoverageContacts)))
+        target.ForceHideNextTurn || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts))
         return false;
     const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
         const bool flies = watcher.parameter;
         return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
     });
-    if (!sameWatchers || !field.HasNewUnits()) return sameWatchers;
-    return field.FindSpotters(target, ContactField::New).items.empty() &&
-           (!schedule.asksForCoverage || field.FindShooters(target, ContactField::New).items.empty());
+    return sameWatchers && (!field.HasNewUnits() || field.FindSpotters(target, ContactField::New).items.empty());
 }
 
 ContactNews LookAtContacts(Unit& target, ContactField& field) {
@@ -456,6 +448,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
+    target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
     snapshot.examined = !schedule.RadarReady;
     auto examine = [&](Unit& spotter) {
         snapshot.examined = true;
@@ -486,7 +479,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     }
     if (field.BeginSearch(target, RadarContacts))
         for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
-    LookForCoverage(target, snapshot, field);
+    CoverageStep(target, snapshot, field);
     if (!HasNews(target, snapshot)) {
         EndLook(target, snapshot);
         return nullptr;
@@ -549,6 +542,7 @@ void UpdateContactsSimplified(Unit& missile, ContactField& field) {
         SendUnitVisibility(missile, player);
     }
     if (!snapshot.checkedWeapons) return;
-    LookForCoverage(missile, snapshot, field);
-    ApplyCoverage(missile, snapshot);
+    missile.InRangeBitscale = missile.InRangeBitscaleAllies = 0;
+    CoverageStep(missile, snapshot, field);
+    SendCoverageChanges(missile, snapshot);
 }

@@ -178,7 +178,7 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
 
     double distance = DistanceKmToUnit(unit, &shooter);
     CheckedReach reach = MeasureCheckedWeapons(unit, shooter, snapshot, distance);
-    (allied ? snapshot.coverage.byAllies : snapshot.coverage.byEnemies) |= reach.inRange;
+    (allied ? unit.InRangeBitscaleAllies : unit.InRangeBitscale) |= reach.inRange;
     int slot = !reach.inRange ? NotCovered : allied ? CoveredByAllies : CoveredByEnemies;
     double speed = snapshot.speed + GetSpeed(shooter);
     if (speed <= 0 || &shooter == &unit) {
@@ -192,28 +192,23 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
     if (!IsBeyondFuel(unit, shooter, time)) File(shooter, unit, slot, time, int32_t(reach.inRange));
 }
 
-void LookForCoverage(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
+void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
     if (!snapshot.checkedWeapons) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    auto examine = [&](Unit& shooter) {
-        snapshot.examined = true;
-        ExamineCoverage(unit, shooter, snapshot);
-    };
+    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
     ExamineDue(schedule, CoverageContacts, examine);
     for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
-    snapshot.coverage.byEnemies |= CollectParameters(schedule.queues[CoveredByEnemies]);
-    snapshot.coverage.byAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
+    unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);
+    unit.InRangeBitscaleAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
 }
 
-void ApplyCoverage(Unit& unit, const ContactSnapshot& snapshot) {
-    const WeaponCoverage &before = snapshot.coverageBefore, &now = snapshot.coverage;
-    if (now == before) return;
-    unit.InRangeBitscale = now.byEnemies;
-    unit.InRangeBitscaleAllies = now.byAllies;
+void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
+    uint32_t changed =
+        (unit.InRangeBitscale ^ snapshot.enemyCoverage) | (unit.InRangeBitscaleAllies ^ snapshot.allyCoverage);
+    if (!changed) return;
     Tell(InRangeChange{&unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies});
-    const uint32_t changed = uint32_t((now.byEnemies ^ before.byEnemies) | (now.byAllies ^ before.byAllies));
     if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
 }
 
@@ -221,8 +216,9 @@ void UpdateCityCoverage(Unit& cityUnit, ContactField& field) {
     if (!cityUnit.ContactSchedule || cityUnit.Type->CheckTargeting.empty()) return;
     ContactSnapshot snapshot(cityUnit);
     if (!snapshot.checkedWeapons) return;
-    LookForCoverage(cityUnit, snapshot, field);
-    ApplyCoverage(cityUnit, snapshot);
+    cityUnit.InRangeBitscale = cityUnit.InRangeBitscaleAllies = 0;
+    CoverageStep(cityUnit, snapshot, field);
+    SendCoverageChanges(cityUnit, snapshot);
 }
 
 bool LookForBlockers(Unit& unit, const ContactField& field) {

@@ -93,7 +93,7 @@ void FinishOffer(const DiplomaticOffer& offer) {
     if (offer.State != OfferCancelled) Happened.offerAnswered(offer);
     if (!DecidesGame()) return;
     if (offer.State == OfferAccepted) ApplyOffer(offer);
-    RememberOutcome(offer);
+    DrawConsequences(offer);  // a refused demand may mean war
 }
 
 void CheckOpenOffer(const OfferRef& offer) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// "ai" answers. A nation may be led by a computer: it is told what happens to it, and asked what it wants. Who has no
-// strategy learns nothing and says no.
+// "ai" answers, on offers and votes in ai/diplomacy. A nation may be led by a computer: it is told what happens to it,
+// and asked what it wants. Who has no strategy learns nothing and says no.
 
 #include <cstdint>
 #include <memory>
@@ -39,14 +39,14 @@ void ClearBlockedZones(int player, uint32_t typeMask);  // its zones forget thes
 // ---- What it is asked ----
 void StampStrategyUnits(int player, int slot, int64_t stamp);  // marks the units that its plans and missions refer to
 bool MayAttackPlayer(int player, int other);                   // whether the player's strategy allows it
-bool RequestAttackApproval(int player,
-                           int target);  // on an intruder with whom there is no war; the first time begins it
+// On an intruder with whom there is no war; the first time begins it.
+bool RequestAttackApproval(int player, int target);
 bool GetForceGroupDestination(const Unit& unit, GlobePoint& point);  // false when its force group has none
 bool HasProductionBonus(int player);                                 // the strategy doubles its production
 
 // ---- Offers and votes ----
 void Decide(const std::shared_ptr<DiplomaticOffer>& offer);  // the computer player that receives it answers
-void RememberOutcome(const DiplomaticOffer& offer);          // for the player who began the negotiation
+void DrawConsequences(const DiplomaticOffer& offer);         // for who began the negotiation: a refusal may mean war
 void LetComputerPlayersVote(DiplomaticVote& vote);           // whoever decides the game lets them answer an open vote
 void ClearComputerVoteMemory();
 void RememberPolicyVote(const DiplomaticVote& vote, bool passed);

@@ -1,6 +1,6 @@
-#include "ai/diplomacy/ai_diplomacy.h"
 #include "ai/diplomacy/offer_answers.h"
 #include "ai/diplomacy/offer_candidates.h"
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/diplomacy/offer_values.h"
 #include "ai/diplomacy/strength.h"
 #include "ai/strategy/loading.h"

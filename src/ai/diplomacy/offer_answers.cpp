@@ -6,8 +6,8 @@
 #include <map>
 #include <utility>
 
-#include "ai/diplomacy/ai_diplomacy.h"
 #include "ai/diplomacy/offer_candidates.h"
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/diplomacy/offer_values.h"
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"

@@ -1,6 +1,6 @@
 #include <functional>
 
-#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/map/places.h"
 #include "ai/missions/mission_set.h"
 #include "ai/missions/regions.h"

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/groups/defence.h"
 #include "ai/map/blocked_zones.h"
 #include "ai/missions/approval.h"

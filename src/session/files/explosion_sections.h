@@ -4,7 +4,7 @@ class BitStream;
 class FileStruct;
 class Parser;
 
-// Explosions, clouds, launch smoke and beams of the current world in saved games.
+// Explosions, clouds of smoke and fallout, and beams of the current world in saved games.
 void WriteExplosionSections(FileStruct& file);
 void ReadExplosionSections(Parser& reader);
 void WriteBeamSection(FileStruct& file);

@@ -149,6 +149,7 @@ void EndSiege(Unit& unit) {
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
+// Its owner stays until the whole region falls (players/land/region_control.cpp).
 void CaptureCity(Unit& unit, int32_t players) {
     if (unit.City->CaptureBegun) return;
     unit.City->CaptureBegun = true;

@@ -1,4 +1,4 @@
-#include "ai/diplomacy/ai_diplomacy.h"
+#include "ai/diplomacy/offer_outcomes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -443,8 +443,9 @@ void AIDiplomacy::Read(Parser& reader) {
     }
 }
 
-// What it means for the player who began the negotiation.
-void RememberOutcome(const DiplomaticOffer& offer) {
+// For the player who began the negotiation: whoever refuses a demand may be attacked, and isn't asked again for a
+// while.
+void DrawConsequences(const DiplomaticOffer& offer) {
     int proposer = offer.IsCounterOffer ? offer.ReceivingSide : offer.OfferingSide;
     int other = offer.IsCounterOffer ? offer.OfferingSide : offer.ReceivingSide;
     AIDiplomacy* memory = PlayerTable[proposer].AI ? GetAIDiplomacy(proposer) : nullptr;

@@ -81,7 +81,6 @@ struct LastAttackers {
     bool Allows(int player) const;
     void Apply();
     void Answer(const MessageSender& sender);
-    bool Allows(int player) const;
 };
 
 // The unit that hosts the missile fires it.

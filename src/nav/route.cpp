@@ -98,7 +98,8 @@ void Route::Advance(float distance) {
         // Kept up by differences, the total would come to depend on how often the route was sent.
         total = 0;
         for (const RouteStep& left : steps) total += left.arc.angle;
-        return;
+        if (total > 0) return;
+        break;  // what is left rounds to nothing
     }
     Clear();
 }

@@ -44,6 +44,15 @@ TEST_F(Movement, UnitsArriveAfterTheTimeThatTheirSpeedTells) {
     }
 }
 
+TEST_F(Movement, AWayOfWhichNothingIsLeftIsOver) {
+    for (int i = 1; i < 200; i++) {
+        Unit& ship = Add("Frigate", 0, 0.3f, 0.9f);
+        Send(ship, 0.3f + 1e-5f * float(i), 0.9f + 7e-6f * float(i));
+        StepAlongRoute(ship, std::nextafter(ship.Route->total, 0.0f) * KmPerRadian / GetSpeed(ship), false);
+        EXPECT_EQ(ship.Route->steps.empty(), ship.Route->total == 0) << i;
+    }
+}
+
 TEST_F(Movement, WhoAimsStandsStillUntilItHasLoweredItsWeapons) {
     Unit& artillery = Add("Artillery", 0, 0.3f, 0.3f);
     artillery.Type->AttackOnMove = 0;

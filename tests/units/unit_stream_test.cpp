@@ -186,6 +186,15 @@ TEST_F(UnitStreams, ASnapshotLoadsEachWithWhatHeHad) {
         }
 }
 
+// Only one of the two worlds writes it.
+TEST_F(UnitStreams, ASnapshotLeavesEachAsHeIs) {
+    Unit& ship = Add("Frigate", 0, 0.3f, 0.9f);
+    ship.Route->SetStraight(ship.Position, ship.Position);
+    BitStream stream;
+    WriteUnitListsStream(stream);
+    EXPECT_EQ(ship.Route->steps.size(), 1u);
+}
+
 TEST_F(UnitStreams, WhatNoRuleKnowsEndsTheReading) {
     Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
     MissileType& shell = *MissileTypes().back();

@@ -61,5 +61,6 @@ void RequestUnitOrder(Unit& unit, bool forgetLastAttacked);
 void SendUnitPath(Unit& unit);  // the route alone
 
 // The same in snapshots and for new units. Ages count from the tick. The reader keeps the ids of others.
-void WriteMovementState(Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness, bool withUid);
+void WriteMovementState(const Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness,
+                        bool withUid);
 void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick);

@@ -20,6 +20,7 @@
 #include "units/orders/forms.h"
 #include "units/orders/new_orders.h"
 #include "units/stand_ins.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -149,7 +150,8 @@ constexpr MessageKind UnitOrderKinds[] = {
 
 constexpr MessageFamily UnitOrderMessages = UnitOrderKinds;
 
-void WriteMovementState(Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness, bool withUid) {
+void WriteMovementState(const Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness,
+                        bool withUid) {
     int64_t tick = GetCurrentWorld()->tick;
     bool keepsHeading = IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal), moves = HasRoute(unit);
     if (withUid) stream.WriteUInt32(unit.UID);
@@ -160,21 +162,16 @@ void WriteMovementState(Unit& unit, BitStream& stream, bool withRangeLeft, bool 
         size_t count = std::min<size_t>(unit.LastAttacked.size(), UINT16_MAX);
         stream.WriteUInt16(static_cast<uint16_t>(count));
         for (size_t i = 0; i < count; i++) {
-            UnitRefNode& attack = unit.LastAttacked[i];
-            attack.value = std::max(attack.value, tick - MostAttackAge);
+            const UnitRefNode& attack = unit.LastAttacked[i];
             stream.WriteUInt32(GetUnitUIDOrZero(attack.unit));
-            stream.WriteUInt16(static_cast<uint16_t>(std::max<int64_t>(0, tick - attack.value)));
+            stream.WriteUInt16(static_cast<uint16_t>(std::clamp<int64_t>(tick - attack.value, 0, MostAttackAge)));
         }
     }
     if (!unit.CurrentOrder.empty()) WriteOrders(unit, stream);
-    if (moves) {
+    if (moves)
         unit.Route->WriteBits(stream);
-    } else {
-        // Every copy of the unit gets a route that begins here.
-        if (!unit.Route) unit.Route = std::make_unique<Route>();
-        unit.Route->ResetToPoint(unit.Position);
+    else
         WritePlace(unit.Position, stream);
-    }
     stream.WriteVec3(unit.HeadingNormal);
     if (!keepsHeading) stream.WriteVec3(unit.TargetHeadingNormal);
     if (withRangeLeft) stream.WriteFloat(unit.RangeLeft);
@@ -289,7 +286,10 @@ void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
 // ---- Both ----
 
 void UnitPathAndOrders::Form(MessageForm& form) {
-    if (form.Writing()) return WriteMovementState(*unit, form.Stream(), HasRange(*unit), HasAttackDelay(*unit), true);
+    if (form.Writing()) {
+        if (!HasRoute(*unit)) UseRoute(*unit).ResetToPoint(unit->Position);  // as every copy of it does
+        return WriteMovementState(*unit, form.Stream(), HasRange(*unit), HasAttackDelay(*unit), true);
+    }
     uint32_t uid = 0;
     form(uid);
     unit = FindUnitOrStandIn(uid, !InHeadWorld());  // which knows every unit

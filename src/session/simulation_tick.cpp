@@ -38,7 +38,6 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "units/combat/beams.h"
 #include "units/position_checksum.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
@@ -127,7 +126,6 @@ void StepWorld() {
     const RasterReadingScope reading;
     world.tickInProgress = true;
     UpdateExplosions(TickTime);
-    UpdateBeams();
     PerformAll(TickTime);
     world.tickInProgress = false;
     if (world.isHead && world.tick == 0) PostInitialKnowledge(world);

@@ -23,6 +23,7 @@
 #include "state/map/city.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
+#include "units/combat/beams.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
@@ -102,21 +103,30 @@ TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
 }
 
 TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {
-    Unit &leader = PlaceTank(0, CityOf(0)), &follower = PlaceTank(0, CityOf(0), "Infantry");
-    GiveOrder(leader, InitMoveOrder(CityOf(1).Position), true);
-    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
-    RunTicks(40);
-    ASSERT_TRUE(leader.Group);
-    RequestDestroy(follower);
-    std::map<int64_t, Vec3> decided;
-    for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
-        Frames(1);
-        const WorldScope inHeadWorld(headWorld);
-        decided[headWorld->tick] = FindUnitByUID(leader.UID)->Position.vector;
-        const Vec3 shown = leader.Position.vector;
-        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+    Unit& leader = PlaceTank(0, CityOf(0));
+    const auto strike = [&](Unit& unit) {
+        const HeadWorldScope deciding;
+        Unit& struck = *FindUnitByUID(unit.UID);
+        struck.power = 1;
+        AddBeam(*FindMissileTypeByName("MineCharge", true), *FindUnitByUID(leader.UID), &struck, {});
+    };
+    for (const std::function<void(Unit&)>& end : {std::function<void(Unit&)>(RequestDestroy), {strike}}) {
+        Unit& follower = PlaceTank(0, CityOf(1), "Infantry");
+        GiveOrder(leader, InitMoveOrder(CityOf(1).Position), true);
+        GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+        RunTicks(40);
+        ASSERT_TRUE(leader.Group);
+        end(follower);
+        std::map<int64_t, Vec3> decided;
+        for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
+            Frames(1);
+            const WorldScope inHeadWorld(headWorld);
+            decided[headWorld->tick] = FindUnitByUID(leader.UID)->Position.vector;
+            const Vec3 shown = leader.Position.vector;
+            EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+        }
+        EXPECT_FALSE(leader.Group);
     }
-    EXPECT_FALSE(leader.Group);
 }
 
 TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {

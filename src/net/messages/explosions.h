@@ -19,7 +19,7 @@ struct ExplosionResult {
     MissileType* missile = nullptr;
     ExplosionType* type = nullptr;  // none: nothing is seen of it
     GlobePoint place{};
-    Unit* unit = nullptr;  // the one that exploded, if its lasting effects depend on it
+    Unit* exploded = nullptr;  // if its lasting effects depend on it
     std::vector<ExplosionHit> hits{};
     Unit* target = nullptr;   // whom the strike was aimed at
     uint16_t perceivers = 0;  // players

@@ -195,10 +195,10 @@ struct Strike {
     }
 
     void AddLastingEffects() const {
-        if (!result.unit && GetProjectedValue(*type, LastingEffectProperty, owner) <= 0) return;
+        if (!result.exploded && GetProjectedValue(*type, LastingEffectProperty, owner) <= 0) return;
         for (const ExplosionHit& hit : result.hits)
             if (hit.unit->Owner != owner || type->Collateral)
-                AddLastingExplosionEffect(*hit.unit, result.unit, *type, owner);
+                AddLastingExplosionEffect(*hit.unit, result.exploded, *type, owner);
     }
 };
 
@@ -246,9 +246,9 @@ void ExplosionResult::Form(MessageForm& form) {
     if (typeId) {
         if (!form.Writing()) type = FindExplosionTypeById(typeId);
         form.Place(place);
-        bool dependsOnUnit = unit;
+        bool dependsOnUnit = exploded;
         form(place.height, dependsOnUnit);
-        if (dependsOnUnit) form.IfKnown(unit);
+        if (dependsOnUnit) form.IfKnown(exploded);
     }
     form.Several<uint16_t>(hits, [&](ExplosionHit& hit) { ExchangeHit(form, hit); });
     if (!form.Writing()) std::erase_if(hits, [](const ExplosionHit& hit) { return !hit.unit; });
@@ -293,7 +293,7 @@ void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vect
     result.place.mapX = explosion.x;
     result.place.mapY = explosion.y;
     result.place.height = explosion.height;
-    if (explosion.type && DependsOnUnit(unit, *explosion.type, hits)) result.unit = &unit;
+    if (explosion.type && DependsOnUnit(unit, *explosion.type, hits)) result.exploded = &unit;
     result.hits = hits;
     result.target = target;
     for (int i = 0; i < PlayerCount; i++)

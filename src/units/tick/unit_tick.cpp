@@ -19,6 +19,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "units/combat/beams.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/contacts.h"
 #include "units/contacts/visibility_records.h"
@@ -297,6 +298,7 @@ void StepHeadWorldUnits(float dt) {
         still.reset();
         ApplyQueuedUnitCommands();
     }
+    UpdateBeams();  // before anybody's step they would strike sooner than in the other worlds
     ForEachCity([&](const City& city, Unit& unit) {
         if (IsLeftAlone(unit)) return;
         if (city.IsInUnownedRegion())
@@ -319,6 +321,7 @@ void StepReferenceWorldUnits(float dt) {
         });
     }
     ApplyDueMessages();  // what has struck a city in this tick came before the city's own step
+    UpdateBeams();
     ForEachCity([&](const City& city, Unit& unit) {
         if (IsLeftAlone(unit)) return;
         if (city.IsInUnownedRegion())

@@ -1,5 +1,10 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
+#include <span>
+#include <vector>
+
 #include "core/geometry/globe.h"
 
 // For two places on the globe that are so near it is never false. It may also be true a little beyond, and far beyond
@@ -10,3 +15,42 @@ inline bool MayBeWithinKm(const Vec3& a, const Vec3& b, float km) {
     const float angle = km * RadiansPerKm * 1.0001f;
     return (km >= 0) & (DotVec3(chord, chord) <= angle * angle);
 }
+
+// Many places close together, so that the compiler makes a few instructions of the looks at sixteen.
+class PlaceTable {
+  public:
+    void Clear() { m_count = 0; }
+    void Add(const Vec3& place) {
+        if (m_count / Size >= m_groups.size()) m_groups.emplace_back();
+        Group& group = m_groups[m_count / Size];
+        group.x[m_count % Size] = place.x;
+        group.y[m_count % Size] = place.y;
+        group.z[m_count % Size] = place.z;
+        m_count++;
+    }
+
+    // The action gets the numbers from `begin` to before `end` whose places may be within so many km of any centre.
+    template <class Action>
+    void ForEachNear(size_t begin, size_t end, std::span<const Vec3> centres, float km, Action&& action) const {
+        for (size_t first = begin / Size * Size; first < end; first += Size) {
+            const Group& group = m_groups[first / Size];
+            std::array<uint32_t, Size> isNear{};
+            uint32_t any = 0;
+            for (const Vec3& centre : centres)
+                for (size_t i = 0; i < Size; i++)
+                    any |= isNear[i] |= uint32_t(MayBeWithinKm(centre, {group.x[i], group.y[i], group.z[i]}, km));
+            if (!any) continue;
+            for (size_t i = std::max(first, begin); i < std::min(first + Size, end); i++)
+                if (isNear[i - first]) action(i);
+        }
+    }
+
+  private:
+    static constexpr size_t Size = 16;
+    struct Group {
+        std::array<float, Size> x{}, y{}, z{};
+    };
+
+    std::vector<Group> m_groups;
+    size_t m_count = 0;
+};

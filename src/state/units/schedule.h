@@ -87,6 +87,7 @@ struct ContactSchedule {
     // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
     // tells that nobody waits for the object to show up again.
     bool isSettled = false;
+    bool asksForCoverage = false;  // whether weapons that it is warned of reach it
     // As the units' steps begin.
     std::vector<ContactEvent> missilesToStop;  // of those in range
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them

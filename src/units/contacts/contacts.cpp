@@ -79,7 +79,7 @@ void ForEachQueue(ContactSchedule& schedule, uint32_t slots, Action&& action) {
 // The action gets the unit and its number. `reads` tells of a unit's schedule which queues the action will look into:
 // they lie far apart, so they are on their way while others have their turn.
 template <class Reads, class Action>
-void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& action) {
+void ForEachInTurn(const std::vector<Unit*>& units, size_t first, size_t end, Reads&& reads, Action&& action) {
     auto fetchQueues = [&](size_t i) {
         if (ContactSchedule* schedule = units[i]->ContactSchedule.get())
             ForEachQueue(*schedule, reads(*schedule), [](const ContactQueue& queue) { __builtin_prefetch(&queue); });
@@ -89,17 +89,19 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& acti
             ForEachQueue(*schedule, reads(*schedule),
                          [](const ContactQueue& queue) { __builtin_prefetch(queue.events.data()); });
     };
-    ShareOut(units.size(), [&](size_t first, size_t end) {
-        for (size_t i = first; i < end; i++) {
-            if (i + 10 < units.size()) FetchMemory<FrontOfUnit>(units[i + 10]);
-            if (i + 7 < units.size())
-                if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
-                    FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
-            if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
-            if (i + 2 < end) fetchEvents(i + 2);
-            action(*units[i], i);
-        }
-    });
+    for (size_t i = first; i < end; i++) {
+        if (i + 10 < units.size()) FetchMemory<FrontOfUnit>(units[i + 10]);
+        if (i + 7 < units.size())
+            if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
+                FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
+        if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
+        if (i + 2 < end) fetchEvents(i + 2);
+        action(*units[i], i);
+    }
+}
+template <class Reads, class Action>
+void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& action) {
+    ShareOut(units.size(), [&](size_t first, size_t end) { ForEachInTurn(units, first, end, reads, action); });
 }
 
 bool IsSeenWithLauncher(const Unit& missile) {
@@ -126,16 +128,16 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& fiel
         const bool mayAsk = finding.isSeenWithLauncher || finding.news || finding.asksForRescan;
         if (mayAsk && AsksForRescan(unit)) rescans.push_back(&unit);
     };
-    if (DependOnEachOther()) {
-        for (Unit* unit : units) tell(*unit, Look(*unit, field));
-        return sighted;
-    }
-    std::vector<ContactFinding> findings(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         const bool looksAnew =
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
         return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
+    if (DependOnEachOther()) {
+        ForEachInTurn(units, 0, units.size(), reads, [&](Unit& unit, size_t) { tell(unit, Look(unit, field)); });
+        return sighted;
+    }
+    std::vector<ContactFinding> findings(units.size());
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { findings[i] = Look(unit, field); });
     for (size_t i = 0; i < units.size(); i++) {
         FetchToTell(units, findings, i);

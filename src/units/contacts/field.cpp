@@ -117,29 +117,42 @@ ContactBody ContactField::MakeBody(const Unit& unit) const {
     return body;
 }
 
+static float GetWidest(const ContactBody& body) {
+    return std::max(*std::ranges::max_element(body.reach->sight), body.reach->cover);
+}
+
+void ContactField::Bodies::Clear() {
+    list.clear();
+    places.Clear();
+    widest = broadest = fastest = 0;
+}
+
+void ContactField::Bodies::Add(const ContactBody& body) {
+    list.push_back(body);
+    places.Add(body.place);
+    Raise(widest, GetWidest(body));
+    Raise(broadest, body.occupation);
+    Raise(fastest, body.speed);
+}
+
 void ContactField::Lay(Layer& layer) {
-    auto getWidest = [](const ContactBody& body) {
-        return std::max(*std::ranges::max_element(body.reach->sight), body.reach->cover);
-    };
-    layer.widest = layer.fastest = 0;
-    layer.apart.clear();
+    layer.banded.Clear();
+    layer.apart.Clear();
     layer.bandStart.fill(0);
     std::erase_if(m_bodies, [&](const ContactBody& body) {
         if (!body.subject) return true;
-        const float widest = getWidest(body);
-        if (widest > WideKm || body.occupation > WideBlockKm || body.speed > FastKm) {
-            layer.apart.push_back(body);
+        if (GetWidest(body) > WideKm || body.occupation > WideBlockKm || body.speed > FastKm) {
+            layer.apart.Add(body);
             return true;
         }
-        Raise(layer.widest, widest);
-        Raise(layer.fastest, body.speed);
         layer.bandStart[GetBand(body.place.z, Bands) + 1]++;
         return false;
     });
     for (size_t band = 0; band < Bands; band++) layer.bandStart[band + 1] += layer.bandStart[band];
     std::array<size_t, Bands + 1> next = layer.bandStart;
-    layer.banded.resize(m_bodies.size());
-    for (const ContactBody& body : m_bodies) layer.banded[next[GetBand(body.place.z, Bands)]++] = body;
+    m_sorted.resize(m_bodies.size());
+    for (const ContactBody& body : m_bodies) m_sorted[next[GetBand(body.place.z, Bands)]++] = body;
+    for (const ContactBody& body : m_sorted) layer.banded.Add(body);
 }
 
 void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all) {
@@ -162,16 +175,16 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
             isNew[i] = !unit.ContactSchedule->RadarReady;
             if (all) m_bodies[i] = MakeBody(unit);
         });
-        layer->fresh.clear();
+        layer->fresh.Clear();
         for (size_t i = 0; i < list.size(); i++) {
             if (!isNew[i]) continue;
-            layer->fresh.push_back(MakeBody(*list[i]));
+            layer->fresh.Add(MakeBody(*list[i]));
             if (layer == &m_missiles) newMissiles.push_back(list[i]);
         }
         if (all)
             Lay(*layer);
         else
-            layer->apart.insert(layer->apart.end(), layer->fresh.begin(), layer->fresh.end());
+            for (const ContactBody& body : layer->fresh.list) layer->apart.Add(body);
     }
 }
 
@@ -182,7 +195,7 @@ void ContactField::BeginTick(const std::vector<Unit*>& units, const std::vector<
     const bool isOld = std::exchange(m_world, &world) != &world || age < 0 || age >= PlacesAge;
     TakeIn(units, missiles, isOld);
     constexpr size_t few = 64;
-    if (!isOld && m_units.fresh.size() + m_missiles.fresh.size() > few) TakeIn(units, missiles, true);
+    if (!isOld && m_units.fresh.list.size() + m_missiles.fresh.list.size() > few) TakeIn(units, missiles, true);
 
     ByPlayer<uint32_t> sharing{};
     for (int player = 0; player < MaxPlayers; player++)
@@ -209,29 +222,31 @@ void ContactField::LeaveOutKnown(const Unit& unit, ContactKind kind) {
                 if (IsCurrent(event)) known.Add(*event.subject);
 }
 
-// All that may be of interest are within so many km of the centre, but for those that stand apart.
-template <class May>
-ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, const Vec3& centre, float km,
-                                      const May& may) const {
+// All that may be of interest are so near to one of the centres as `reach` tells of the bodies among which they are,
+// and the banded ones not far to the north or south of the first.
+template <class Reach, class May>
+ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, std::span<const Vec3> centres,
+                                      const Reach& reach, const May& may) const {
+    constexpr float roundingKm = 1;
     ScratchList<Unit*> found;
     LeftOut& known = leftOut;
-    auto collect = [&](const ContactBody* body, const ContactBody* end) {
-        for (; body != end; body++) {
-            if (!may(*body)) continue;
-            const ContactSubject& subject = *body->subject;
-            if (subject.generation != body->generation || !IsOperational(*subject.unit)) continue;
-            if (among == Unknown && known.Add(subject)) continue;
+    auto collect = [&](const Bodies& bodies, size_t begin, size_t end) {
+        bodies.places.ForEachNear(begin, end, centres, reach(bodies) + roundingKm, [&](size_t i) {
+            const ContactBody& body = bodies.list[i];
+            if (!may(body)) return;
+            const ContactSubject& subject = *body.subject;
+            if (subject.generation != body.generation || !IsOperational(*subject.unit)) return;
+            if (among == Unknown && known.Add(subject)) return;
             found.items.push_back(subject.unit);
-        }
+        });
     };
     if (among == New) {
-        collect(layer.fresh.data(), layer.fresh.data() + layer.fresh.size());
+        collect(layer.fresh, 0, layer.fresh.list.size());
         return found;
     }
-    const float reach = std::max(0.0f, std::min(km * RadiansPerKm, 2.0f));
-    collect(layer.banded.data() + layer.bandStart[GetBand(centre.z - reach, Bands)],
-            layer.banded.data() + layer.bandStart[GetBand(centre.z + reach, Bands) + 1]);
-    collect(layer.apart.data(), layer.apart.data() + layer.apart.size());
+    const float z = centres.front().z, across = std::max(0.0f, std::min(reach(layer.banded) * RadiansPerKm, 2.0f));
+    collect(layer.banded, layer.bandStart[GetBand(z - across, Bands)], layer.bandStart[GetBand(z + across, Bands) + 1]);
+    collect(layer.apart, 0, layer.apart.list.size());
     return found;
 }
 
@@ -245,19 +260,25 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
         const float range = std::max(sight[unitClass], sight[otherClass]);
         return range < 0 ? range : range + GetApproach(target, speed + spotter.speed);
     };
-    const float widest = m_units.widest + GhostKm + GetApproach(target, speed + m_units.fastest);
+    auto getFarthest = [&](const Bodies& spotters) {
+        return spotters.widest + GhostKm + GetApproach(target, speed + spotters.fastest);
+    };
     const Vec3& place = target.Position.vector;
-    ScratchList<Unit*> found = Find(m_units, among, place, widest, [&](const ContactBody& body) {
+    std::array<Vec3, 1 + MaxPlayers> places{place};  // with those where somebody believes it to be
+    size_t count = 1;
+    for (int player = 0; player < MaxPlayers; player++)
+        if (const Vec3* ghost = GetGhostPlace(target, player)) places[count++] = *ghost;
+    ScratchList<Unit*> found = Find(m_units, among, {places.data(), count}, getFarthest, [&](const ContactBody& body) {
         const float reach = getReach(body);
         if (reach < 0) return false;
         if (MayBeWithinKm(body.place, place, reach + GhostKm)) return true;
-        const Vec3* ghost = GetGhostPlace(target, body.owner);
+        const Vec3* ghost = count > 1 ? GetGhostPlace(target, body.owner) : nullptr;
         return ghost && MayBeWithinKm(body.place, *ghost, reach);
     });
-    if (among == New) return found;
+    if (among == New || count == 1) return found;
     for (int player = 0; player < MaxPlayers; player++)
         if (const Vec3* ghost = GetGhostPlace(target, player))
-            for (Unit* spotter : Find(m_units, among, *ghost, widest, [&](const ContactBody& body) {
+            for (Unit* spotter : Find(m_units, among, {ghost, 1}, getFarthest, [&](const ContactBody& body) {
                      return body.owner == player && MayBeWithinKm(body.place, *ghost, getReach(body));
                  }))
                 found.items.push_back(spotter);
@@ -266,12 +287,14 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
 
 ScratchList<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
     const float speed = GetKmPerTick(target);
-    return Find(m_units, among, target.Position.vector, m_units.widest + GetApproach(target, speed + m_units.fastest),
-                [&](const ContactBody& body) {
-                    return body.reach->cover >= 0 &&
-                           MayBeWithinKm(body.place, target.Position.vector,
-                                         body.reach->cover + GetApproach(target, speed + body.speed));
-                });
+    const Vec3& place = target.Position.vector;
+    return Find(
+        m_units, among, {&place, 1},
+        [&](const Bodies& shooters) { return shooters.widest + GetApproach(target, speed + shooters.fastest); },
+        [&](const ContactBody& body) {
+            return body.reach->cover >= 0 &&
+                   MayBeWithinKm(body.place, place, body.reach->cover + GetApproach(target, speed + body.speed));
+        });
 }
 
 ReachByClass ContactField::GetStrikeReach(const Unit& unit) const {
@@ -294,16 +317,17 @@ ReachByClass ContactField::GetStrikeReach(const Unit& unit) const {
 
 ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
                                              Among among) const {
-    const Layer& layer = missiles ? m_missiles : m_units;
     const float speed = GetKmPerTick(unit), farthest = *std::ranges::max_element(strike);
     if (farthest < 0) return {};
-    return Find(layer, among, unit.Position.vector, farthest + GetApproach(unit, speed + layer.fastest),
-                [&](const ContactBody& body) {
-                    const float range = GetOfClasses(strike, body);
-                    return range >= 0 && body.owner != unit.Owner &&
-                           MayBeWithinKm(body.place, unit.Position.vector,
-                                         range + GetApproach(unit, speed + body.speed));
-                });
+    const Vec3& place = unit.Position.vector;
+    return Find(
+        missiles ? m_missiles : m_units, among, {&place, 1},
+        [&](const Bodies& targets) { return farthest + GetApproach(unit, speed + targets.fastest); },
+        [&](const ContactBody& body) {
+            const float range = GetOfClasses(strike, body);
+            return range >= 0 && body.owner != unit.Owner &&
+                   MayBeWithinKm(body.place, place, range + GetApproach(unit, speed + body.speed));
+        });
 }
 
 ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) const {
@@ -311,13 +335,15 @@ ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) con
     auto getReach = [&](float occupation, float other) {
         return radius + occupation + GetApproach(unit, speed + other);
     };
-    return Find(m_units, among, unit.Position.vector, getReach(WideBlockKm, m_units.fastest),
-                [&](const ContactBody& body) {
-                    return body.occupation > 0 &&
-                           MayBeWithinKm(body.place, unit.Position.vector, getReach(body.occupation, body.speed));
-                });
+    const Vec3& place = unit.Position.vector;
+    return Find(
+        m_units, among, {&place, 1},
+        [&](const Bodies& blockers) { return getReach(blockers.broadest, blockers.fastest); },
+        [&](const ContactBody& body) {
+            return body.occupation > 0 && MayBeWithinKm(body.place, place, getReach(body.occupation, body.speed));
+        });
 }
 
 bool ContactField::HasNewBlockers() const {
-    return std::ranges::any_of(m_units.fresh, [](const ContactBody& body) { return body.occupation > 0; });
+    return std::ranges::any_of(m_units.fresh.list, [](const ContactBody& body) { return body.occupation > 0; });
 }

@@ -2,9 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
-#include "core/geometry/vector_math.h"
+#include "core/geometry/near_places.h"
 #include "core/memory/by_player.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
@@ -54,8 +55,8 @@ class ContactField {
     // Who may see the target, cover it with a weapon, come in reach of the unit or stand in its way before its next
     // search: of those that came in this tick, or of all for the search that has begun.
     enum Among { New, Unknown };
-    bool HasNewUnits() const { return !m_units.fresh.empty(); }
-    bool HasNewMissiles() const { return !m_missiles.fresh.empty(); }
+    bool HasNewUnits() const { return !m_units.fresh.list.empty(); }
+    bool HasNewMissiles() const { return !m_missiles.fresh.list.empty(); }
     ScratchList<Unit*> FindSpotters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;
@@ -71,13 +72,20 @@ class ContactField {
   private:
     static constexpr size_t Bands = 64;  // of equal area, from pole to pole
 
+    struct Bodies {
+        std::vector<ContactBody> list;
+        PlaceTable places;                            // of the same
+        float widest = 0, broadest = 0, fastest = 0;  // the most that any sees or covers, occupies and moves
+
+        void Clear();
+        void Add(const ContactBody& body);
+    };
     struct Layer {
-        std::vector<ContactBody> banded;
+        Bodies banded;
         std::array<size_t, Bands + 1> bandStart{};
-        float widest = 0, fastest = 0;  // of the banded ones
-        // Those that see far or are fast, and who came later: each search asks them all.
-        std::vector<ContactBody> apart;
-        std::vector<ContactBody> fresh;  // who came in this tick
+        // Those that see far or are fast, and who came later: each search goes through them all.
+        Bodies apart;
+        Bodies fresh;  // who came in this tick
     };
 
     void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all);
@@ -85,11 +93,13 @@ class ContactField {
     void Lay(Layer& layer);  // of the bodies
     ContactBody MakeBody(const Unit& unit) const;
     const ContactReach& GetReach(const UnitType& type) const;
-    template <class May>
-    ScratchList<Unit*> Find(const Layer& layer, Among among, const Vec3& centre, float km, const May& may) const;
+    template <class Reach, class May>
+    ScratchList<Unit*> Find(const Layer& layer, Among among, std::span<const Vec3> centres, const Reach& reach,
+                            const May& may) const;
 
     Layer m_units, m_missiles;
     std::vector<ContactBody> m_bodies;    // of all objects while a layer is laid; those without a subject aren't there
+    std::vector<ContactBody> m_sorted;    // by band, likewise
     std::vector<ContactReach> m_reaches;  // by type
     ByPlayer<uint32_t> m_sharing{};
     const WorldState* m_world = nullptr;

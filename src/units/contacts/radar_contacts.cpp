@@ -405,10 +405,10 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
-    schedule.isSettled =
-        !snapshot.examined && !snapshot.hiddenFrom && !snapshot.checkedWeapons && !schedule.RescanRequested;
+    schedule.isSettled = !snapshot.examined && !snapshot.hiddenFrom && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
     schedule.revealedTo = snapshot.revealedTo;
+    schedule.asksForCoverage = snapshot.checkedWeapons;
     target.KnownTo = 0;
     for (int player = 0; player < MaxPlayers; player++) {
         const VisibilityRecord& record = target.Visibility[player];
@@ -422,18 +422,28 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
             const bool flies = first->subject->unit->Type->UnitClass == AirborneClass;
             schedule.watchers.push_back({first->subject, first->generation, flies});
         }
+    for (int slot : {CoveredByEnemies, CoveredByAllies}) {
+        int32_t covered = 0;  // by those who are watched already
+        if (MayHoldEvents(schedule, slot))
+            for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
+                if (IsCurrent(event) && event.parameter & ~std::exchange(covered, covered | event.parameter))
+                    schedule.watchers.push_back({event.subject, event.generation, false});
+    }
 }
 
 static bool StaysAsSeen(const Unit& target, const ContactField& field) {
     const ContactSchedule& schedule = *target.ContactSchedule;
+    auto isDue = [&](ContactKind kind) { return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind); };
     if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
-        target.ForceHideNextTurn || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts))
+        target.ForceHideNextTurn || isDue(RadarContacts) || (schedule.asksForCoverage && isDue(CoverageContacts)))
         return false;
     const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
         const bool flies = watcher.parameter;
         return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
     });
-    return sameWatchers && (!field.HasNewUnits() || field.FindSpotters(target, ContactField::New).items.empty());
+    if (!sameWatchers || !field.HasNewUnits()) return sameWatchers;
+    return field.FindSpotters(target, ContactField::New).items.empty() &&
+           (!schedule.asksForCoverage || field.FindShooters(target, ContactField::New).items.empty());
 }
 
 ContactNews LookAtContacts(Unit& target, ContactField& field) {

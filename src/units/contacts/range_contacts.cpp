@@ -195,7 +195,10 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
 void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
     if (!snapshot.checkedWeapons) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
+    auto examine = [&](Unit& shooter) {
+        snapshot.examined = true;
+        ExamineCoverage(unit, shooter, snapshot);
+    };
     ExamineDue(schedule, CoverageContacts, examine);
     for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))

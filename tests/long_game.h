@@ -12,17 +12,16 @@
 #include <functional>
 #include <map>
 
-#include "ai/strategy/definition.h"
 #include "core/files/folders.h"
 #include "free_match.h"
 #include "fresh_processes.h"
 #include "game_participant.h"
 #include "menus/save_games.h"
 #include "online/room_messages.h"
+#include "saved_digest.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
 #include "session/replay.h"
-#include "units/movement/motion.h"
 
 struct LongGameChoice {
     unsigned seed = 1;
@@ -316,52 +315,10 @@ class LongGame : public GameParticipant {
         const Line other = place.AwaitOther();
         std::string digest, failure;
         if (!other.Receive(digest) || !other.Receive(failure)) return Fail("a save can't be loaded elsewhere");
-        auto differences = DigestAfterLoading().ListDifferences(WorldDigest::Unpack(digest), InText);
-        std::erase_if(differences, [](const auto& difference) {
-            const auto [player, topic] = difference.first;
-            return topic == WorldDigest::Plans && !KeepsStrategyInLoad(int(player));
-        });
-        if (!differences.empty()) Fail("the loaded game differs in " + WorldDigest::Describe(differences));
+        const std::string differences = SavedDigest().DescribeDifferences(WorldDigest::Unpack(digest));
+        if (!differences.empty()) Fail("the loaded game differs in " + differences);
         if (!failure.empty()) Fail("a loaded game at " + failure);
         m_copyFailed = !differences.empty() || !failure.empty();
-    }
-
-    static Vec3 AsTextTellsIt(const Vec3& vector) {
-        auto rounded = [](double value) { return float(std::round(value * 1e6) / 1e6); };
-        return {rounded(vector.x), rounded(vector.y), rounded(vector.z)};
-    }
-
-    // One that a ban has spoilt gives way to another.
-    static bool KeepsStrategyInLoad(int player) {
-        const auto& strategy = PlayerTable[player].AIStrategy;
-        return strategy && strategy->definition->IsPlayableBy(player);
-    }
-
-    // A load puts ships that stand on the shore into the water, and gives nobody more than the rules allow now.
-    static WorldDigest DigestAfterLoading() {
-        struct Kept {
-            Unit* unit;
-            GlobePoint place;
-            float power, range;
-        };
-        std::vector<Kept> units;
-        for (const UnitNode& node : referenceWorld->units) {
-            Unit& unit = *node.unit;
-            units.push_back({&unit, unit.Position, unit.power, unit.RangeLeft});
-            unit.Position.SetFromVector(AsTextTellsIt(unit.Position.vector));  // perhaps into the next cell
-            SnapToWater(unit);
-            unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
-            unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
-        }
-        const WorldDigest digest(*referenceWorld, WorldDigest::OfSave);
-        for (const Kept& kept : units) {
-            kept.unit->power = kept.power;
-            kept.unit->RangeLeft = kept.range;
-            if (kept.unit->Position.vector == kept.place.vector) continue;
-            kept.unit->Position = kept.place;
-            ResetPlaceCache(*kept.unit);
-        }
-        return digest;
     }
 
     // ---- In a process without a past ----
@@ -456,8 +413,6 @@ class LongGame : public GameParticipant {
         PrintTraces();
         _exit(0);
     }
-
-    static constexpr double InText = 1e-3;  // what a save's text rounds
 
     const LongGameChoice m_choice;
     const float m_usualFlushPeriod = AutoFlushPeriod;

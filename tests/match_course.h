@@ -46,10 +46,14 @@ class MatchCourse {
         TellHowThingsStand();
         Continue();
     }
+    // What follows is told in chapters of that name.
+    void GoOnAs(const std::string& name) {
+        EndRecording(name);
+        Continue();
+    }
     // What a save tells, by the first words of its lines.
     void ReadSave(const std::string& name) {
-        m_known.Begin("before the save");
-        TellMessages();
+        EndRecording("loaded again");
         m_known.Begin("the save");
         std::map<std::string, std::pair<int, uint32_t>> lines;
         std::ifstream file(UserPath(name.c_str()));
@@ -68,7 +72,6 @@ class MatchCourse {
             text += " " + word + " " + std::to_string(what.first) + sum;
         }
         m_known.Say(text);
-        m_chapter = "loaded again, minute ";
         Continue();
     }
     void Compare() {
@@ -80,6 +83,12 @@ class MatchCourse {
     }
 
   private:
+    void EndRecording(const std::string& next) {
+        if (m_told != referenceWorld->tick) TellHowThingsStand();
+        m_known.Begin("before it is " + next);
+        TellMessages();
+        m_chapter = next + ", minute ";
+    }
     void Continue() {
         m_end = (referenceWorld->tick / Minute + 1) * Minute;
         m_known.Begin(m_chapter + std::to_string(m_end / Minute));

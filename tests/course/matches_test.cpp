@@ -9,8 +9,10 @@
 #include "match_course.h"
 #include "own_process.h"
 #include "players/surrender.h"
+#include "saved_digest.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
+#include "statesmen.h"
 
 // The clock counts frames. The linker sends this program's calls here.
 extern "C" {
@@ -38,6 +40,7 @@ struct KnownMatch {
         Leads,          // by chance, with every command that there is
         HasEverything,  // so does he, and much of it
         IsAttacked,     // he does nothing, while the others have all that there is
+        Statesman,      // of all nations
     } person = None;
 };
 
@@ -48,7 +51,8 @@ class Match : public GameParticipant {
     explicit Match(const KnownMatch& known)
         : GameParticipant(known.choice.seed), m_known(known), m_match(known.choice) {
         rounds = 0;
-        if (known.person == KnownMatch::None) return;
+        if (known.person == KnownMatch::Statesman) m_statesmen.emplace(known.choice.seed);
+        if (known.person == KnownMatch::None || known.person == KnownMatch::Statesman) return;
         if (known.person == KnownMatch::IsAttacked) {
             for (int player = 0; player < PlayerCount; player++)
                 if (player != LocalPlayer) UnitCommander::GiveForces(player);
@@ -77,19 +81,43 @@ class Match : public GameParticipant {
         if (m_known.person == KnownMatch::IsAttacked) PlayFor(0.05, course);
         if (!FreeMatch::IsOver()) {
             m_person.reset();
+            ApplyDueMessages();
             WriteWorldText("world.txt");
             course.ReadSave("world.txt");
+            const SavedDigest saved;
             FreeMatch::LoadSave("world.txt");
+            EXPECT_EQ(saved.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfSave)), "");
+            AutoPauseOff.fill(true);  // nobody would go on
             PlayFor(0.25, course);
+            GoOnAsSomebodyWhoJoins(course);
+            PlayFor(0.1, course);
         }
         course.Compare();
     }
 
   private:
+    // He gets the whole game, which must be the same.
+    static void GoOnAsSomebodyWhoJoins(MatchCourse& course) {
+        constexpr double OfRoutes = 1e-4;
+        ApplyDueMessages();
+        course.GoOnAs("joined");
+        const WorldDigest before(*referenceWorld, WorldDigest::OfGame);
+        BitStream snapshot;
+        WriteGameSnapshot(snapshot);
+        ResetWorldToEmpty();
+        ASSERT_TRUE(ReadGameSnapshot(snapshot));
+        EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), OfRoutes), "");
+        Session.AllowedTick = referenceWorld->tick;
+        displayWorld = referenceWorld;
+        RebuildHeadWorld();
+        ResetSimulationPacing();
+    }
+
     void PlayFor(double minutes, MatchCourse& course) {
         const int64_t ticks = std::llround(minutes * MatchCourse::Minute);
         const int64_t end = FreeMatch::Tick() + ticks, lastRound = rounds + 4 * ticks;
         for (; FreeMatch::Tick() < end && !FreeMatch::IsOver() && rounds < lastRound; rounds++) {
+            if (m_statesmen) m_statesmen->Act();
             if (m_person && m_known.person == KnownMatch::HasEverything) KeepTheWarGoing();
             m_person ? Frame() : FreeMatch::Frame();
             course.Look();
@@ -98,6 +126,7 @@ class Match : public GameParticipant {
 
     const KnownMatch& m_known;
     FreeMatch m_match;
+    std::optional<Statesmen> m_statesmen;
 };
 
 std::vector<KnownMatch> ListMatches() {
@@ -113,6 +142,7 @@ std::vector<KnownMatch> ListMatches() {
          1.5,
          KnownMatch::HasEverything},
         {"attacked", {.seed = 7, .idlePerson = 0, .setUp = Hasten}, 3, KnownMatch::IsAttacked},
+        {"alliances", {.map = "Maps/earth_8.txt", .seed = 8, .setUp = Hasten}, 1, KnownMatch::Statesman},
         {"gibraltar", {.mode = "", .map = scenarios + "gibraltar.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"tripoli", {.mode = "", .map = scenarios + "tripoli.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"alexandria", {.mode = "", .map = scenarios + "alexandria.txt", .idlePerson = 0}, 3, KnownMatch::Leads},

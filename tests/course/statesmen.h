@@ -1,0 +1,102 @@
+#pragma once
+
+// Nations that deal with each other whether it is wise or not: wars, truces and alliances begin and end, everything
+// that can be offered is offered, and everything that can be voted on is put to the vote.
+
+#include <random>
+
+#include "ai/diplomacy/offer_candidates.h"
+#include "net/messages/diplomacy.h"
+#include "net/messages/votes.h"
+#include "players/offers.h"
+#include "players/votes.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
+#include "state/relations.h"
+#include "state/world_state.h"
+
+class Statesmen {
+  public:
+    explicit Statesmen(unsigned seed) : m_random(seed) {}
+
+    // Between two frames.
+    void Act() {
+        const int player = PickNation(), other = PickNation();
+        if (player == other || Below(4) != 0) return;
+        switch (Below(4)) {
+            case 0:
+                return ChangeRelations(player, other);
+            case 1:
+                return Propose(player);
+            default:
+                return Offer(player, other);
+        }
+    }
+
+  private:
+    int Below(size_t n) { return int(m_random() % n); }
+    int PickNation() {
+        for (;;)
+            if (const int player = Below(size_t(PlayerCount)); PlayerTable[player].Active) return player;
+    }
+
+    void ChangeRelations(int player, int other) {
+        constexpr int Truce = 4, TruceTicks = 600;
+        const int level = Below(Truce + 2);
+        if (level > Truce)
+            ChangeRelation(player, -1, RelationPeace, 0);  // out of its alliance
+        else if (level != RelationWar || !IsAlliedWith(player, other))
+            ChangeRelation(player, other, level, level == Truce ? TruceTicks : 0);
+    }
+
+    OfferItemList PickItems(int giver, int taker) {
+        OfferItemList items;
+        for (int count = 1 + Below(2); count > 0; count--) {
+            const int type = Below(OfferItemTypes);
+            const OfferItemList possible = CollectCandidates(type, type, giver, taker, items);
+            if (!possible.empty()) items.push_back(possible[m_random() % possible.size()]);
+        }
+        return items;
+    }
+    void Offer(int player, int other) {
+        if (FindOpenOfferBetween(player, other)) return;
+        const OfferItemList gives = PickItems(player, other),
+                            wants = Below(2) ? PickItems(other, player) : OfferItemList();
+        if (!gives.empty()) SubmitOffer(MakeOffer(player, other, gives, wants), SubmitNewOffer);
+    }
+
+    void Propose(int player) {
+        DiplomaticVote vote;
+        vote.type = Below(VoteOther);
+        vote.proposer = player;
+        if (IsAllianceVote(vote.type)) vote.alliance = GetAllianceIndex(player);
+        vote.subject = PickSubject(vote.type);
+        if (!vote.IsWellFormed() || !vote.MayBeProposed() || HasOpenVote(vote.type, vote.alliance, vote.subject))
+            return;
+        const bool passes = Below(2);
+        StartVote(vote.type, vote.alliance, vote.subject, "The League", player, passes);
+    }
+    int PickSubject(int type) {
+        switch (type) {
+            case VoteExpelMember:
+            case VoteAdmitPartner:
+                return PickNation();
+            case VoteMerger:
+                return Below(GetCurrentWorld()->alliances.size() + 1);
+            case VoteAddPolicy:
+            case VoteRemovePolicy:
+                return Below(AlliancePolicies);
+            case VoteBanMissiles:
+            case VoteReleaseMissiles:
+                return Below(4) ? MissileTypes()[m_random() % MissileTypes().size()]->Id
+                                : -GenevaCategories[m_random() % GenevaCategories.size()].number;
+            case VoteBanTechnology:
+            case VoteReleaseTechnology:
+                return Technologies.all[m_random() % Technologies.all.size()]->uid;
+            default:
+                return Below(7);  // a length of time
+        }
+    }
+
+    std::mt19937 m_random;
+};

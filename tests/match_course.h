@@ -12,6 +12,7 @@
 #include "match_record.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/construction_items.h"
@@ -20,8 +21,13 @@
 #include "session/event_monitor.h"
 #include "session/music_queries.h"
 #include "session/replay.h"
+#include "session/view/refusals.h"
 #include "state/map/city.h"
 #include "state/world_events.h"
+#include "units/combat/firing.h"
+#include "units/combat/weapon_choice.h"
+#include "units/contacts/contacts.h"
+#include "units/orders/forms.h"
 #include "world_digest.h"
 
 // Writes down what happens in a match, minute by minute, for one who knows its course. One at a time.
@@ -231,8 +237,9 @@ class MatchCourse {
         m_told = referenceWorld->tick;
         for (int player = 0; player < PlayerCount; player++)
             if (PlayerTable[player].Active) TellOfNation(player);
+        TellOwnUnits();
         TellAchievements();
-        std::string sums = "state:";
+        std::string sums = "state:" + SumStatistics();
         for (auto extent : {WorldDigest::OfGame, WorldDigest::InDetail})
             for (const auto& [topic, sum] : WorldDigest(*referenceWorld, extent).Summarise()) {
                 if (extent == WorldDigest::InDetail && topic != "movement" && topic != "wishes" && topic != "knowledge")
@@ -272,6 +279,41 @@ class MatchCourse {
             for (int kind : {0, 1})
                 m_known.Count(NameOf(player) + Kinds[kind], "against " + NameOf(other),
                               std::llround(100 * std::log2(1 + GetCachedStrength(player, other, kind))));
+        }
+    }
+
+    static std::string SumStatistics() {
+        uint32_t sum = 0;
+        for (int id = 0; id < RegionStatCount; id++)
+            for (int index = 0; index < MaxPlayers; index++) {
+                const int64_t value = GetRegionStatValue(CurrentStatistics(), id, index);
+                UpdateCrc32(&value, sizeof value, sum);
+            }
+        char text[32];
+        std::snprintf(text, sizeof text, " statistics %04x,", sum & 0xFFFF);
+        return text;
+    }
+
+    // What their panels say.
+    void TellOwnUnits() {
+        if (LocalPlayer < 0) return;
+        UpdateCoverageRequirements();
+        for (const UnitNode& node : referenceWorld->units) {
+            const Unit& unit = *node.unit;
+            if (unit.Owner != LocalPlayer || !IsOperational(unit)) continue;
+            const std::string subject = "the panel of " + unit.Type->Name + " says";
+            int32_t warning = -1;
+            const int hint = GetStatusHint(unit, warning);
+            if (hint >= 0) m_known.Count(subject, "hint " + std::to_string(hint) + "/" + std::to_string(warning));
+            if (std::string wait = ExplainWait(unit); !wait.empty()) m_known.Count(subject, wait);
+            const std::vector<int64_t> times = EstimateOrderTimes(unit, unit.CurrentOrder);
+            auto ticks = times.begin();
+            UnitType* form = unit.Type;
+            Color color;
+            for (const UnitOrder& order : unit.CurrentOrder) {
+                const std::string text = DescribeOrder(order, color, form, unit, *ticks++);
+                if (!text.empty()) m_known.Count(subject, text);
+            }
         }
     }
 

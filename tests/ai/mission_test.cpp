@@ -147,6 +147,14 @@ TEST_F(Missions, SilosGiveAnEdgeAndWhoHasNoneHoldsItsWarheadsBack) {
     EXPECT_FALSE(has(Adria, Gallia));
 }
 
+TEST_F(Missions, NobodyInvadesThoseWhoseSilosHeCannotAnswer) {
+    for (const char* city : {"Madrid", "Barcelona", "Toulouse", "Paris"})
+        Form(Gallia, "Silo", {"MissileSilo"}, At(city));
+    for (const char* city : {"Madrid", "Algiers"}) SetForcedInvasionRegion(Adria, RegionOf(city).Index, false);
+    auto invades = [](int other) { return Strategy(Adria).GetMissionSet().HostileMask >> other & 1; };
+    EXPECT_TRUE(RunUntil([&] { return invades(NileLeague) && !invades(Gallia); }, 10000));
+}
+
 TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
     StopThinking();
     Strategy(Gallia).ForcedDefenceRegion = {RegionOf("Rome").Index};

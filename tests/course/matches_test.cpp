@@ -42,6 +42,7 @@ struct KnownMatch {
         IsAttacked,     // he does nothing, while the others have all that there is
         Statesman,      // of all nations
     } person = None;
+    bool isSecond = false;  // in its program, where the first one leaves nothing behind
 };
 
 void PrintTo(const KnownMatch& match, std::ostream* out) { *out << match.name; }
@@ -94,6 +95,9 @@ class Match : public GameParticipant {
         }
         course.Compare();
     }
+    void PlayAMoment() {
+        for (int frame = 0; frame < 200; frame++) FreeMatch::Frame();
+    }
 
   private:
     // He gets the whole game, which must be the same.
@@ -145,7 +149,7 @@ std::vector<KnownMatch> ListMatches() {
         {"alliances", {.map = "Maps/earth_8.txt", .seed = 8, .setUp = Hasten}, 1, KnownMatch::Statesman},
         {"gibraltar", {.mode = "", .map = scenarios + "gibraltar.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
         {"tripoli", {.mode = "", .map = scenarios + "tripoli.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
-        {"alexandria", {.mode = "", .map = scenarios + "alexandria.txt", .idlePerson = 0}, 3, KnownMatch::Leads},
+        {"alexandria", {.mode = "", .map = scenarios + "alexandria.txt", .idlePerson = 0}, 3, KnownMatch::Leads, true},
     };
 }
 
@@ -156,6 +160,8 @@ TEST_P(KnownMatches, TakeTheirCourse) {
         const TestFolders folders;
         SetDataFolder(BuiltDataFolder);
         LoadLanguageTables();
+        if (GetParam().isSecond)
+            Match({"before", {.seed = 7, .idlePerson = 0}, 0, KnownMatch::IsAttacked}).PlayAMoment();
         Match(GetParam()).Play();
         FreeLanguageTables();
     });

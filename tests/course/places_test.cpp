@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "ai/map/points.h"
+#include "core/random.h"
 #include "known_course.h"
 #include "own_process.h"
 #include "world/small_map.h"
@@ -22,6 +23,7 @@ std::string DescribeList(const AIPointList& points) {
 }
 
 void TellPlaces() {
+    GetRandomEngine().seed(1);
     SmallMap map("", true, false);
     std::ifstream rules(std::string(SourceFolder) + "/data/Maps/earth_8/place_rules.txt");
     map.Put("rules.txt", std::string(std::istreambuf_iterator<char>(rules), {}));

@@ -42,7 +42,8 @@ class Statesmen {
 
     void ChangeRelations(int player, int other) {
         constexpr int Truce = 4, TruceTicks = 600;
-        const int level = Below(Truce + 2);
+        const int level = Below(Truce + 2), alliance = GetAllianceIndex(player);
+        if (alliance >= 0 && Below(2)) return RequestAllianceUpdate(alliance, Below(1 << AlliancePolicies), nullptr);
         if (level > Truce)
             ChangeRelation(player, -1, RelationPeace, 0);  // out of its alliance
         else if (level != RelationWar || !IsAlliedWith(player, other))

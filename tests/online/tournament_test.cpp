@@ -61,7 +61,9 @@ class TournamentPlay : public testing::Test {
             NetPeer& peer = Session.connectedPeers.emplace_back();
             peer.accountId = ids[player];
             PlayerTable[side].AI = false;
-            PlayerTable[side].Score = player == winner ? 900 : 10;
+            const bool givesUp = player == loser && player % 2;  // however well he stands
+            PlayerTable[side].Score = player == winner ? 900 : givesUp ? 950 : 10;
+            PlayerTable[side].SurrenderTick = givesUp ? 100 : -1;
             peer.slot = side++;
         }
     }

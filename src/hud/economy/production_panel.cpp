@@ -196,11 +196,12 @@ void AddNodeText(NodeText& text, const Node& node) {
 
 // ---- Nodes ----
 
-void DrawOrderHints(const Box& scope) {
-    const float y = scope.y - LineHeight(0);
+void DrawOrderHints(const Box& scope, const Box& view) {
+    int line = 0;
     if (!IsShiftDown() && IsHintShown(UsageCounter::NewUnitShift))
-        WriteHint(scope.CentreX(), y - LineHeight(0), ProductionShiftHintText);
-    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHint(scope.CentreX(), y, AltHintText);
+        WriteHintBeside(scope, view.Right(), line++, ProductionShiftHintText);
+    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt))
+        WriteHintBeside(scope, view.Right(), line, AltHintText);
 }
 
 void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view) {
@@ -227,7 +228,7 @@ void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view
     if (!hovered) return;
     screen.hoveredType = node.type;
     PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, scope);
-    DrawOrderHints(scope);
+    DrawOrderHints(scope, view);
 }
 
 struct NodePlace {

@@ -181,7 +181,7 @@ void DrawResearchQueue(ResearchScreen& screen, const QueueColumn& column) {
         if (column.Hovers(icon)) {
             screen.hoveredInQueue = technology;
             if (!IsShiftDown() && IsHintShown(UsageCounter::MoveTechQueueHead))
-                WriteHint(icon.CentreX(), icon.y - LineHeight(0), ToFrontHintText);
+                WriteHint(icon.CentreX(), icon.y, ToFrontHintText);
         }
         icon.y += side + WrappedHeight(column.box.width, technology->localizedName, 1) + Sy(40);
     }

@@ -73,6 +73,10 @@ void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
     All.insert(place, {text, lamp, whom, UITick});
 }
 
+void WithdrawNews(const std::string& text) {
+    std::erase_if(All, [&](const News& news) { return news.text == text; });
+}
+
 void ClearNews() { All.clear(); }
 
 void DrawNews(const GameHud& hud) {

@@ -14,7 +14,17 @@ enum SubPlanType : int32_t { StrikePlan = 0, OccupationPlan = 1, HomeOccupationP
 constexpr float UnlimitedPlanRange = 20000;  // km
 
 // Why nothing is to be struck.
-enum class StrikeObstacle { None, NoAttackers, NoTargets, AllUnderAttack, NoWeapons, OtherWeapons, OutOfReach, NoMissiles, AttackersAboard };
+enum class StrikeObstacle {
+    None,
+    NoAttackers,
+    NoTargets,
+    AllUnderAttack,
+    NoWeapons,
+    OtherWeapons,
+    OutOfReach,
+    NoMissiles,
+    AttackersAboard
+};
 
 bool CanOccupy(const UnitType& type);
 

@@ -200,8 +200,7 @@ void DrawOrderHints(const Box& scope, const Box& view) {
     int line = 0;
     if (!IsShiftDown() && IsHintShown(UsageCounter::NewUnitShift))
         WriteHintBeside(scope, view.Right(), line++, ProductionShiftHintText);
-    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt))
-        WriteHintBeside(scope, view.Right(), line, AltHintText);
+    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHintBeside(scope, view.Right(), line, AltHintText);
 }
 
 void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view) {

@@ -30,10 +30,15 @@ namespace {
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
-    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
+    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551,
+                  MoreCitiesText = 3678;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
-    const int text = !owned                         ? DestroyedText
+    // Troops of ours that stand in it have helped somebody else.
+    const bool helped = owned && !isOurs && !wasOurs && !ceded && LocalPlayer >= 0 &&
+                        uint32_t(region.OccupationBitscale) >> LocalPlayer & 1;
+    const int text = helped                         ? MoreCitiesText
+                     : !owned                       ? DestroyedText
                      : ceded                        ? CededText
                      : wasOurs                      ? LostText
                      : isOurs && IsPlayer(oldOwner) ? TakenText
@@ -42,13 +47,13 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
     ShowNews(FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner)),
-             lamp, LocalPlayer >= 0 && (wasOurs || isOurs) ? NewsOf::Us : NewsOf::Others);
+             lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
 }
 
 // How far it was from what a computer player would take.
 int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565;
-    constexpr float NearlyEnough = -50;
+    constexpr float NearlyEnough = -4;
     if (offer.State != OfferDeclined || offer.Value >= 0) return 0;
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }

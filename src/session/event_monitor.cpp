@@ -156,14 +156,16 @@ constexpr CodeRow CodeRows[] = {
 };
 
 constexpr int FormatTextOffset = 100;
-constexpr int OrdersDoneEvent = 2111, CityLostEvent = 2166, ShotDownEvent = 2123;
+constexpr int CityLostEvent = 2166, ShotDownEvent = 2123;
 enum {
     NearText = 3552,
     FarFromText = 3553,
     LostToText = 3554,
     ShotDownByText = 3555,
     LostAgainText = 3556,
-    TargetEscapedText = 3676
+    TargetEscapedText = 3676,
+    SentHomeText = 3680,
+    GivenUpText = 3681
 };
 
 std::vector<EventCode> Codes;
@@ -239,7 +241,12 @@ std::string AddPlace(const std::string& text, const GlobePoint& point) {
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value && code == CityLostEvent) return LostAgainText;
-    return event.value && code == OrdersDoneEvent ? TargetEscapedText : code + FormatTextOffset;
+    if (code == OrdersDoneEvent) {
+        if (event.value == TargetEscaped) return TargetEscapedText;
+        if (event.value == SentHomeByPeace) return SentHomeText;
+        if (event.value == GivenUpByPeace) return GivenUpText;
+    }
+    return code + FormatTextOffset;
 }
 
 // Whoever was seen.

@@ -98,7 +98,7 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
          [&] {
              plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};
          }},
-        {StrikeObstacle::NoMissiles, [&] { silo.Missiles.clear(), EmptyStockpile(); }},
+        {StrikeObstacle::NoWeapons, [&] { silo.Missiles.clear(), EmptyStockpile(); }},
     };
     const SubPlanSettings usual = plan;
     for (const auto& [obstacle, raise] : obstacles) {

@@ -88,13 +88,13 @@ struct RelatedType {
     bool available = true;
 };
 
-std::vector<RelatedType> ListGuests(const UnitType& type, bool withoutRoomOfTheirOwn) {
+// Aircraft come with their base or ship. A hangar is empty at first.
+std::vector<RelatedType> ListGuests(const UnitType& type, bool hangar) {
     std::vector<RelatedType> guests;
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         for (const UnitTypeCountNode& room : type.HostingLists[slot])
-            if ((slot == type.CarrySlot && room.count < 1) == withoutRoomOfTheirOwn &&
-                IsAvailableToPlayer(*room.type, LocalPlayer))
-                guests.push_back({room.type, room.count});
+            if ((slot == type.CarrySlot) == hangar && IsAvailableToPlayer(*room.type, LocalPlayer))
+                guests.push_back({room.type, hangar ? 1 : room.count});
     return guests;
 }
 

@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr int NoticeMoveDone = 2110, NoticeOrdersDone = 2111;
+constexpr int NoticeMoveDone = 2110;
 
 void PostNotice(Unit& unit, int text, int value = 0) {
     SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
@@ -163,7 +163,7 @@ void HeadStep::ReportOrdersDone() {
     PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
     if (automaticHead || !IsHuman(unit.Owner)) return;
     if (mainKind != otGoto)
-        PostNotice(unit, NoticeOrdersDone, target && HasEscaped(*target, unit.Owner));
+        PostNotice(unit, OrdersDoneEvent, target && HasEscaped(*target, unit.Owner) ? TargetEscaped : CarriedOut);
     else if (!(unit.State & (WaitsForGuests | WaitsForMissiles)))
         PostNotice(unit, NoticeMoveDone);
 }

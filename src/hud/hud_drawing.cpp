@@ -140,6 +140,13 @@ static std::vector<Hint> WaitingHints;
 
 void WriteHint(float x, float y, int text, Align align) { WaitingHints.push_back({x, y, text, align}); }
 
+void WriteHintBeside(const Box& picture, float right, int line, int text) {
+    const float y = picture.y + float(line) * LineHeight(0), gap = Sx(12);
+    FontFaceScope face(FontCondensed);
+    const bool fits = picture.Right() + 2 * gap + TextWidth(GetUIString(text), 0) < right;
+    WriteHint(fits ? picture.Right() + gap : picture.x - gap, y, text, fits ? Left : Right);
+}
+
 void DrawHints() {
     FontFaceScope face(FontCondensed);
     FinishLayer();

@@ -207,6 +207,8 @@ bool IsDiplomacyPanelUnderMouse() {
     return HudExists() && TheHud().bottomPanel.StandsOpen() && TheHud().diplomacy.hover.inside;
 }
 
+bool IsGroupListUnderMouse() { return HudExists() && TheHud().hoveredGroup >= 0 && !IsPlanStripHovered(); }
+
 bool RouteWheelToLogs(int delta) {
     if (IsEventLogOpen() && IsMouseOverJournal())
         ScrollEventLog(-ScaleScrollDelta(delta));  // it counts upwards

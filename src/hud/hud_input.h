@@ -14,6 +14,7 @@ bool HandleHudKey(const InputRecord& event);
 bool IsMouseOverHud();
 bool IsMouseOverSpeedDial();
 bool IsDiplomacyPanelUnderMouse();
+bool IsGroupListUnderMouse();  // it lies over the map, which takes the right clicks on it
 
 void TogglePause();  // the pause key
 

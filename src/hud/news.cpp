@@ -7,6 +7,7 @@
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
+#include "warplan/view/plan_editing.h"
 
 using namespace hudkit;
 
@@ -39,6 +40,9 @@ NewsPlace FindPlace(const GameHud& hud) {
     if (hud.rightPanel.IsShown()) return between(GetReserveColumnWidth() + Sx(SliderStripWidth), exitLeft);
     if (hud.leftPanel.IsShown()) return between(0, exitLeft - Sx(SliderStripWidth) / 2);
     if (hud.bottomPanel.IsShown()) return between(Sx(880), exitLeft);
+    if (IsPlanOpen())
+        return between(hud.unitPanelSize.x, ScreenWidth() + OffsetX(MiniMenu2_Background) +
+                                                OffsetX(Main2_Research_Button) - OffsetX(Main2_Construction_Icon));
     return {ScreenWidth() / 2, Sy(116), Sx(1400), 4};
 }
 
@@ -67,6 +71,10 @@ void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
     }
     const auto place = whom == NewsOf::Us ? std::ranges::find(All, NewsOf::Others, &News::whom) : All.end();
     All.insert(place, {text, lamp, whom, UITick});
+}
+
+void WithdrawNews(const std::string& text) {
+    std::erase_if(All, [&](const News& news) { return news.text == text; });
 }
 
 void ClearNews() { All.clear(); }

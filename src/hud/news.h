@@ -9,4 +9,5 @@
 
 enum class NewsOf { Others, Us };
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom);
+void WithdrawNews(const std::string& text);  // it is out of date
 void ClearNews();

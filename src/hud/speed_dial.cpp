@@ -174,11 +174,12 @@ void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
               ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
 }
 
+// The times of research and production hang down beside the upper line.
 void DrawTimers(const Box& clock) {
-    std::vector<std::string> lines{FormatPeaceCountdownText(), FormatNoNukesCountdownText()};
+    std::vector<std::string> lines{FormatShortPeaceCountdown(), FormatNoNukesCountdownText()};
     std::erase(lines, "");
     const float height = LineHeight(2), x = clock.Right() + Sx(32), count = float(std::ssize(lines));
-    float y = std::max(clock.CentreY() - 0.5f * count * height, ScreenHeight() - Sy(4) - count * height);
+    float y = ScreenHeight() - Sy(4) - count * height;
     for (const std::string& line : lines) {
         Fill({x - Sx(8), y, TextWidth(line, 2) + Sx(16), height}, {0, 0, 0, 0.6f});
         Write(x, y, line, 2, PaletteGood);

@@ -1,5 +1,7 @@
 #include "hud/world_notices.h"
 
+#include <algorithm>
+
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/thread_settings.h"
@@ -15,6 +17,7 @@
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "state/map/region.h"
 #include "state/player.h"
@@ -27,10 +30,15 @@ namespace {
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
-    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
+    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551,
+                  MoreCitiesText = 3678;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
-    const int text = !owned                         ? DestroyedText
+    // Troops of ours that stand in it have helped somebody else.
+    const bool helped = owned && !isOurs && !wasOurs && !ceded && LocalPlayer >= 0 &&
+                        uint32_t(region.OccupationBitscale) >> LocalPlayer & 1;
+    const int text = helped                         ? MoreCitiesText
+                     : !owned                       ? DestroyedText
                      : ceded                        ? CededText
                      : wasOurs                      ? LostText
                      : isOurs && IsPlayer(oldOwner) ? TakenText
@@ -39,13 +47,13 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
     ShowNews(FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner)),
-             lamp, LocalPlayer >= 0 && (wasOurs || isOurs) ? NewsOf::Us : NewsOf::Others);
+             lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
 }
 
 // How far it was from what a computer player would take.
 int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565;
-    constexpr float NearlyEnough = -50;
+    constexpr float NearlyEnough = -4;
     if (offer.State != OfferDeclined || offer.Value >= 0) return 0;
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
@@ -65,8 +73,25 @@ void ShowAnswer(const DiplomaticOffer& offer) {
              NewsOf::Us);
 }
 
-void AnnounceVote(const DiplomaticVote& vote, int text, const Color& lamp) {
-    ShowNews(FormatText("%s %s", GetUIString(text), vote.Describe().text), lamp, NewsOf::Us);
+constexpr int NewVoteText = 3237;
+
+std::string TellOfVote(const DiplomaticVote& vote, int text) {
+    return FormatText("%s %s", GetUIString(text), vote.Describe().text);
+}
+
+void AnnounceVote(const DiplomaticVote& vote) { ShowNews(TellOfVote(vote, NewVoteText), PaletteWarning, NewsOf::Us); }
+
+void AnnounceResult(const DiplomaticVote& vote) {
+    WithdrawNews(TellOfVote(vote, NewVoteText));
+    ShowNews(TellOfVote(vote, vote.passed ? 2339 : 2340), vote.passed ? PaletteGood : WarColour, NewsOf::Us);
+}
+
+// Whoever presses the space bar now would let time run again.
+void TellWhyGamePauses(const Unit*) {
+    constexpr int PausedText = 3675;
+    if (EventLog.empty() || IsPlayerPausing(LocalPlayer)) return;
+    const EventLogEntry& newest = *std::ranges::max_element(EventLog, {}, &EventLogEntry::postTime);
+    ShowNews(FormatText(GetUIString(PausedText), newest.text), PaletteSand, NewsOf::Us);
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -96,13 +121,12 @@ void ShowScriptMessage(const ScriptMessage& message) {
 void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);
     Happened.offerAnswered.Tell(ShowAnswer);
-    Happened.voteAwaited.Tell([](const DiplomaticVote& vote) { AnnounceVote(vote, 3237, PaletteWarning); });
-    Happened.voteEnded.Tell([](const DiplomaticVote& vote) {
-        AnnounceVote(vote, vote.passed ? 2339 : 2340, vote.passed ? PaletteGood : WarColour);
-    });
+    Happened.voteAwaited.Tell(AnnounceVote);
+    Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
 
+    Happened.journalPauses.Tell(TellWhyGamePauses);
     Happened.journalSounds.Tell(PlaySoundOfEvent);
     Happened.warheadsAreComing.Tell([] { PlayWorldSignal(WarheadsSound); });
     Happened.speedChosen.Tell([](int speed) {

@@ -93,7 +93,12 @@ bool CloseSessionAndSaveResume(bool saveResume) {
     return true;
 }
 
-bool PutGameAside() { return !IsGameInProgress() || CloseSessionAndSaveResume(true); }
+static bool HasGameAside = false;
+
+bool PutGameAside() {
+    if (!IsGameInProgress()) return true;
+    return HasGameAside = CloseSessionAndSaveResume(true);
+}
 
 // ---- Building a new game ----
 
@@ -166,6 +171,9 @@ static bool LoadResumeSave() {
     return newest && LoadSinglePlayerSave(newest->Folder + "/");
 }
 
+bool CanSaveGame() { return IsGameInProgress() || HasGameAside; }
+bool TakeUpGame() { return IsGameInProgress() || LoadResumeSave(); }
+
 static bool AskToGoOnAfterDefeat() {
     constexpr int QuestionText = 2937;
     bool goOn = true;
@@ -188,6 +196,7 @@ static bool StartFollowingScenario(bool won) {
 
 void RunGameSession() {
     if (GameEndState != GameInProgress && !IsLesson() && !LoadResumeSave()) return ReturnToMainPage();
+    if (!IsLesson()) HasGameAside = false;
     for (bool playing = GameEndState == GameInProgress; playing;) {
         NextScenarioPath.clear();  // a network game may have left one
         RunSinglePlayerGame();

@@ -22,6 +22,8 @@ bool SaveForResuming();
 bool CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.
 bool PutGameAside();
+bool CanSaveGame();  // the game in progress, or the one that was put aside last
+bool TakeUpGame();   // loads the one that was put aside
 // Before another game is loaded: closes the last one and forgets its research, journal, chat and lesson.
 void ForgetLastGame();
 

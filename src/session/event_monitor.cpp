@@ -157,7 +157,16 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 constexpr int CityLostEvent = 2166, ShotDownEvent = 2123;
-enum { NearText = 3552, FarFromText = 3553, LostToText = 3554, ShotDownByText = 3555, LostAgainText = 3556 };
+enum {
+    NearText = 3552,
+    FarFromText = 3553,
+    LostToText = 3554,
+    ShotDownByText = 3555,
+    LostAgainText = 3556,
+    TargetEscapedText = 3676,
+    SentHomeText = 3680,
+    GivenUpText = 3681
+};
 
 std::vector<EventCode> Codes;
 std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep their addresses
@@ -227,6 +236,17 @@ std::string AddPlace(const std::string& text, const GlobePoint& point) {
     if (distance < near) return FormatText(GetUIString(NearText), text, nearest->ShownName);
     return FormatText(GetUIString(FarFromText), text, int(std::lround(distance / step) * long(step)),
                       nearest->ShownName);
+}
+
+// Some events have a second meaning.
+int ChooseText(int code, const EventParams& event) {
+    if (event.value && code == CityLostEvent) return LostAgainText;
+    if (code == OrdersDoneEvent) {
+        if (event.value == TargetEscaped) return TargetEscapedText;
+        if (event.value == SentHomeByPeace) return SentHomeText;
+        if (event.value == GivenUpByPeace) return GivenUpText;
+    }
+    return code + FormatTextOffset;
 }
 
 // Whoever was seen.
@@ -346,7 +366,7 @@ void ClearEventMonitor() {
 std::string FormatEvent(int code, const EventParams& params) {
     const CodeRow* row = std::ranges::find(CodeRows, code, &CodeRow::code);
     if (row == std::end(CodeRows)) return {};
-    const char* format = GetUIString(code == CityLostEvent && params.value ? LostAgainText : code + FormatTextOffset);
+    const char* format = GetUIString(ChooseText(code, params));
     if (row->second == Number) return FormatText(format, Spell(row->first, params), params.value);
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))

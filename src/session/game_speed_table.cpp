@@ -72,4 +72,7 @@ std::string FormatNoNukesCountdownText() {
     return IsOnlyNoNukesTimerActive() ? Countdown(2816, displayWorld->noNukesTimer) : "";
 }
 
+std::string FormatShortPeaceCountdown() {
+    return IsPeaceTimerActive() ? Countdown(3674, displayWorld->peaceTimer) : "";
+}
 std::string FormatPeaceCountdownText() { return IsPeaceTimerActive() ? Countdown(2814, displayWorld->peaceTimer) : ""; }

@@ -23,4 +23,5 @@ std::string FormatElapsedGameTime();
 // Empty when nothing is counted down.
 std::string FormatEndGameCountdownText();
 std::string FormatNoNukesCountdownText();
+std::string FormatShortPeaceCountdown();
 std::string FormatPeaceCountdownText();

@@ -58,9 +58,10 @@ struct FloatingLabel {
 };
 std::list<FloatingLabel> labels;  // the newest first
 
-// Of the last click that could do nothing.
+// Of the last click that could do nothing, or not all that one may expect.
 struct {
     std::string reason;
+    Color color;
     ScreenPoint place;
     int64_t expiry = 0;
 } refusal;
@@ -132,7 +133,7 @@ bool IsPointerOnRefusal() {
 void DrawRefusal() {
     if (UITick >= refusal.expiry) return;
     const Vec2 place = PlaceBesidePointer(refusal.place);
-    DrawTooltipLines({{refusal.reason, PaletteRed}}, place.x, place.y);
+    DrawTooltipLines({{refusal.reason, refusal.color}}, place.x, place.y);
 }
 
 void DrawLabel(const FloatingLabel& label) {
@@ -170,9 +171,11 @@ void ShowRefusal(std::string_view reason) {
     CursorTooltip.line1 = reason;
 }
 
-void RefuseClick(std::string_view reason) {
-    refusal = {std::string(reason), Input.mouse, reason.empty() ? 0 : UITick + RefusalTicks};
+static void AnswerClick(std::string_view words, const Color& color) {
+    refusal = {std::string(words), color, Input.mouse, words.empty() ? 0 : UITick + RefusalTicks};
 }
+void RefuseClick(std::string_view reason) { AnswerClick(reason, PaletteRed); }
+void CommentClick(std::string_view words) { AnswerClick(words, PaletteHovered); }
 
 void InitMouseCursors() {
     SetFrames(0, {cursor_Standard}, 0);

@@ -51,6 +51,7 @@ void ClearCursorTooltip();
 // counts for one frame; the second for the click that has just been refused, and stays for a moment.
 void ShowRefusal(std::string_view reason);
 void RefuseClick(std::string_view reason);
+void CommentClick(std::string_view words);  // one that was obeyed; in the same place
 
 // Hover texts, the message popup, timed messages, the cursor and its labels: after a screen's own drawing.
 void DrawCursorAndOverlays();

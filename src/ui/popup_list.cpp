@@ -30,6 +30,7 @@ namespace {
 
 constexpr int ListOpenSound = 86, ChooseSound = 4;
 constexpr int SaveTitle = 1165, SaveButton = 1166, LoadTitle = 1167, ListCancelText = 2419;
+constexpr int NameOrEnterText = 3672, NameText = 3673;
 constexpr int AttentionTitle = 599, YesText = 62, NoText = 63, DeleteQuestion = 3082;
 constexpr int ButtonWidth = 256;
 constexpr int MaxNameBytes = 64;
@@ -264,9 +265,13 @@ bool PopupListLoop::Rename(PopupListItem& item) {
     char name[MaxNameBytes] = "";
     if (!item.placeholder) CopyStringBounded(name, item.display);
     renamed.item = &item;
-    auto draw = [](const char* text, const char* before, const char* after) {
+    auto draw = [this](const char* text, const char* before, const char* after) {
         SetDrawColor(PaletteText);
         DrawTextFieldContent(text, before, after, renamed.x, renamed.y, renamed.size);
+        if (*text) return;
+        SetDrawColor(PaletteFrame);
+        QueueText(renamed.x + 16 * UIScale.x, renamed.y, GetUIString(list.namesOptional ? NameOrEnterText : NameText),
+                  renamed.size);
     };
     auto findCaret = [](const char* text, int caret) {
         return GetTextFieldClickIndex(text, caret, renamed.size, renamed.x, renamed.y);

@@ -4,12 +4,15 @@
 #include <optional>
 
 #include "ai/missions/distribution.h"
+#include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/city.h"
+#include "state/player.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
@@ -72,6 +75,33 @@ void AddWarStateOrder(Unit& unit, OrderKind before) {
     orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);
 }
 
+// What a base or a ship carries flies when that is chosen.
+bool AreAttackersAboard(const PlayerAISubPlan& subPlan) {
+    const TypePriorities attackers(subPlan.Attackers.AllowedTypes);
+    auto carriesOne = [&](auto& self, const Unit& host) -> bool {
+        return std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) {
+            return guest.unit &&
+                   (attackers.Of(*guest.unit->Type) != TypePriorities::NotListed || self(self, *guest.unit));
+        });
+    };
+    return std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
+        return node.unit->Owner == LocalPlayer && carriesOne(carriesOne, *node.unit);
+    });
+}
+
+StrikeObstacle FindObstacle(const PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
+    const auto hasOrders = [](const Unit* unit) { return !unit->WarPlanState->PlannedOrders.empty(); };
+    if (std::ranges::any_of(subPlan.Attacker, hasOrders)) return StrikeObstacle::None;
+    if (subPlan.Attacker.empty())
+        return AreAttackersAboard(subPlan) ? StrikeObstacle::AttackersAboard : StrikeObstacle::NoAttackers;
+    if (strikes.targets.empty())
+        return subPlan.CurrentTarget.empty() ? StrikeObstacle::NoTargets : StrikeObstacle::AllUnderAttack;
+    if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
+        return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
+    const bool inReach = !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
+    return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;
+}
+
 bool IsRedeployingOnPatrol(const Unit& unit) {
     if (unit.PatrolPoints.empty() || unit.CurrentOrder.empty()) return false;
     return unit.CurrentOrder.front().kind == otDisassemble && unit.CurrentOrder.front().automatic;
@@ -94,6 +124,7 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
         SelectLaunches(subPlan, *strikes);
         SelectMoveStrikes(subPlan, strikes->SecondAssignments);
         for (Unit* unit : attackers) BuildAttackOrders(*unit, subPlan.RebuildWarhead);
+        subPlan.Obstacle = FindObstacle(subPlan, *strikes);
     }
     subPlan.Duration = subPlan.InternalSync && subPlan.SimultaneousDestruction
                            ? SyncSimultaneousStrike(attackers)

@@ -13,6 +13,19 @@ enum SubPlanType : int32_t { StrikePlan = 0, OccupationPlan = 1, HomeOccupationP
 
 constexpr float UnlimitedPlanRange = 20000;  // km
 
+// Why nothing is to be struck.
+enum class StrikeObstacle {
+    None,
+    NoAttackers,
+    NoTargets,
+    AllUnderAttack,
+    NoWeapons,
+    OtherWeapons,
+    OutOfReach,
+    NoMissiles,
+    AttackersAboard
+};
+
 bool CanOccupy(const UnitType& type);
 
 // What the player sets of a sub-plan.
@@ -76,6 +89,7 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     std::vector<Unit*> CurrentTarget;  // under attack
     State ComputeState = Idle;
     Order PendingCommand = NoCommand;  // waits for the computation
+    StrikeObstacle Obstacle = StrikeObstacle::None;
     std::shared_ptr<StrikeComputation> Computation;
 
     // The view of the planner's map. A zoom below 1 has not been fitted yet.

@@ -104,9 +104,9 @@ void GatherAttackers(PlayerAISubPlan& subPlan) {
 // Who can fire at some target with the weapons that the sub-plan allows.
 class ArmsCheck {
   public:
-    explicit ArmsCheck(const PlayerAISubPlan& subPlan) : m_settings(subPlan) {
+    ArmsCheck(const SubPlanSettings& settings, const std::vector<Unit*>& targets) : m_settings(settings) {
         const HeldVisitStamps types;
-        for (const Unit* target : subPlan.Target)
+        for (const Unit* target : targets)
             if (types->TestAndMarkUnitType(target->Type)) m_samples.push_back(target);
     }
 
@@ -148,11 +148,21 @@ bool MayMoveToTarget(const Unit& unit) {
            !HasOrderOfKind(unit, otFollow);
 }
 
+bool CouldStrikeWithOtherWeapons(const PlayerAISubPlan& subPlan) {
+    SubPlanSettings settings = subPlan;
+    settings.SelectBestConfig = true;
+    const ArmsCheck check(settings, subPlan.Target);
+    auto isArmed = [&](const Unit& unit) { return check.IsArmed(unit); };
+    return std::ranges::any_of(subPlan.Attacker, [&](const Unit* unit) {
+        return isArmed(*unit) || !BuildLaunchWaves(*unit, isArmed).empty();
+    });
+}
+
 std::shared_ptr<StrikeComputation> TakeSnapshots(const PlayerAISubPlan& subPlan) {
     auto computation = std::make_shared<StrikeComputation>();
     computation->settings = subPlan;
     computation->targets = subPlan.Target;
-    const ArmsCheck check(subPlan);
+    const ArmsCheck check(subPlan, subPlan.Target);
     auto isArmed = [&](const Unit& guest) { return check.IsArmed(guest); };
     for (Unit* unit : subPlan.Attacker) {
         WaveHandle handle{unit, unit->Missiles, BuildLaunchWaves(*unit, isArmed), MayMoveToTarget(*unit)};
@@ -161,6 +171,8 @@ std::shared_ptr<StrikeComputation> TakeSnapshots(const PlayerAISubPlan& subPlan)
         else if (!handle.waves.empty())
             computation->CarrierSnapshots.push_back(std::move(handle));
     }
+    if (computation->ArmedSnapshots.empty() && computation->CarrierSnapshots.empty())
+        computation->otherWeaponsWouldDo = !subPlan.SelectBestConfig && CouldStrikeWithOtherWeapons(subPlan);
     return computation;
 }
 

@@ -163,7 +163,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
     EXPECT_EQ(std::ranges::count_if(
-                  EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: Supply Column"); }),
+                  EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: enemy Supply Column"); }),
               1);
     game.Press("Escape");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));

@@ -88,21 +88,24 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     Run(plan, Refresh);
     EXPECT_EQ(PlannedTargets(silo), std::vector{&post}) << "the first priority";
 
-    const std::pair<const char*, std::function<void()>> obstacles[] = {
-        {"range", [&] { plan.MaxPlanRange = 500; }},
-        {"nuclear", [&] { plan.AllowNuclear = false; }},
-        {"nation", [&] { plan.EnemyBitscale = 0; }},
-        {"area",
+    EXPECT_EQ(plan.Obstacle, StrikeObstacle::None);
+
+    const std::pair<StrikeObstacle, std::function<void()>> obstacles[] = {
+        {StrikeObstacle::OutOfReach, [&] { plan.MaxPlanRange = 500; }},
+        {StrikeObstacle::NoWeapons, [&] { plan.AllowNuclear = false; }},
+        {StrikeObstacle::NoTargets, [&] { plan.EnemyBitscale = 0; }},
+        {StrikeObstacle::NoTargets,
          [&] {
              plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};
          }},
-        {"spent", [&] { silo.Missiles.clear(), EmptyStockpile(); }},
+        {StrikeObstacle::NoWeapons, [&] { silo.Missiles.clear(), EmptyStockpile(); }},
     };
     const SubPlanSettings usual = plan;
-    for (const auto& [name, raise] : obstacles) {
+    for (const auto& [obstacle, raise] : obstacles) {
         raise();
         Run(plan, Refresh);
-        EXPECT_TRUE(PlannedTargets(silo).empty()) << name;
+        EXPECT_TRUE(PlannedTargets(silo).empty()) << int(obstacle);
+        EXPECT_EQ(plan.Obstacle, obstacle);
         static_cast<SubPlanSettings&>(plan) = usual;
     }
 }
@@ -148,6 +151,10 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
         Reveal(radar);
         targets.insert(&radar);
     }
+    PlayerAISubPlan& planes = MakePlan({"AttackPlane"}, {"RadarStation"});
+    Run(planes, Refresh);
+    EXPECT_EQ(planes.Obstacle, StrikeObstacle::AttackersAboard);
+
     PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"RadarStation"});
     Run(plan, Restart);
     std::set<const Unit*> attacked;

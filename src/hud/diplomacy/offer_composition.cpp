@@ -21,7 +21,7 @@ enum {
     FirstItemText = 3101,
     WarOnText = 3130,
     ReparationsText = 3131,
-    CeaseFireForText = 3140,
+    CeaseFireForText = 3682,
     FirstAgreementText = 3145,
     PeaceForText = 3151,
     ShareText = 3152,

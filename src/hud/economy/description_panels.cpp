@@ -14,7 +14,9 @@
 #include "graph/movie.h"
 #include "graph/sprite.h"
 #include "hud/economy/research_tree.h"
+#include "hud/hud.h"
 #include "hud/hud_drawing.h"
+#include "hud/hud_parts.h"
 #include "render/model_drawing.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
@@ -237,12 +239,13 @@ struct TechnologyFacts {
     }
 };
 
-// On the screen, and clear of the mouse.
+// On the screen, and clear of the mouse and of the research queue.
 Box PlaceTechnologyPanel(Box box, float mouseX) {
     const float step = Sx(256), margin = Sx(64);
+    const float right = ScreenWidth() - (IsLeftPanelOpen() ? Sx(SliderStripWidth) : 0);
     box.y = std::min(box.y, 0.9f * ScreenHeight() - box.height);
     if (box.y < margin) box.y = (0.965f * ScreenHeight() - box.height) / 2;
-    box.x = std::min(box.x, ScreenWidth() - box.width - margin);
+    box.x = std::min(box.x, right - box.width - margin);
     while (mouseX > box.x - step && mouseX < box.Right() + step) box.x -= step;
     box.x = std::max(box.x, margin);
     return box;

@@ -88,13 +88,13 @@ struct RelatedType {
     bool available = true;
 };
 
-std::vector<RelatedType> ListGuests(const UnitType& type, bool withoutRoomOfTheirOwn) {
+// Aircraft come with their base or ship. A hangar is empty at first.
+std::vector<RelatedType> ListGuests(const UnitType& type, bool hangar) {
     std::vector<RelatedType> guests;
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         for (const UnitTypeCountNode& room : type.HostingLists[slot])
-            if ((slot == type.CarrySlot && room.count < 1) == withoutRoomOfTheirOwn &&
-                IsAvailableToPlayer(*room.type, LocalPlayer))
-                guests.push_back({room.type, room.count});
+            if ((slot == type.CarrySlot) == hangar && IsAvailableToPlayer(*room.type, LocalPlayer))
+                guests.push_back({room.type, hangar ? 1 : room.count});
     return guests;
 }
 
@@ -196,11 +196,11 @@ void AddNodeText(NodeText& text, const Node& node) {
 
 // ---- Nodes ----
 
-void DrawOrderHints(const Box& scope) {
-    const float y = scope.y - LineHeight(0);
+void DrawOrderHints(const Box& scope, const Box& view) {
+    int line = 0;
     if (!IsShiftDown() && IsHintShown(UsageCounter::NewUnitShift))
-        WriteHint(scope.CentreX(), y - LineHeight(0), ProductionShiftHintText);
-    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHint(scope.CentreX(), y, AltHintText);
+        WriteHintBeside(scope, view.Right(), line++, ProductionShiftHintText);
+    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHintBeside(scope, view.Right(), line, AltHintText);
 }
 
 void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view) {
@@ -227,7 +227,7 @@ void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view
     if (!hovered) return;
     screen.hoveredType = node.type;
     PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, scope);
-    DrawOrderHints(scope);
+    DrawOrderHints(scope, view);
 }
 
 struct NodePlace {

@@ -194,7 +194,7 @@ class TreeView {
         const Box box = GetBox(*hovered);
         if (IsResearched(*hovered)) {
             if (stacked && !shop) PaintScopeSign(CES_Bld_Delete_Sign, box);
-            if (!stacked && !queued.empty()) WriteHint(box.CentreX(), box.y - Sy(6) - LineHeight(0), StopAllHintText);
+            if (!stacked && !queued.empty()) WriteHintBeside(box, grid.area.Right(), 0, StopAllHintText);
             return;
         }
         if (stacked) {
@@ -204,11 +204,8 @@ class TreeView {
         const bool isNew = !Holds(queued, hovered);
         if (!IsAltDown() && (isNew || IsShiftDown()))
             PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, box);
-        float y = box.y - Sy(6) - LineHeight(0);
-        auto hint = [&](int text) {
-            WriteHint(box.CentreX(), y, text);
-            y -= LineHeight(0);
-        };
+        int line = 0;
+        auto hint = [&](int text) { WriteHintBeside(box, grid.area.Right(), line++, text); };
         if (CanQueueAsNewChain(queued, *hovered, player) && !IsShiftDown() && IsHintShown(UsageCounter::TechShift))
             hint(FirstHintText);
         if (!IsAltDown() && IsHintShown(UsageCounter::TechReplace)) hint(OnlyHintText);

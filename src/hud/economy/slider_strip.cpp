@@ -52,11 +52,11 @@ void DrawShareLabel(float x, float y, int text, int percent) {
 void DrawSlider(const Box& track, float value) {
     const float production = (value + 1) / 2, cap = SkinWidth(Main2_SP_Controller_Science_Left);
     const Box bar = track.Resized(track.width, SkinHeight(Main2_SP_Controller_Science_Left));
-    // The knob stands nearer to what gets more. Both halves stay alike, or one of them would look like a filled bar.
+    // The knob stands nearer to what gets more. The bar has one colour: parts of it would look as if they were the
+    // shares.
     Paint(Main2_SP_Controller_Science_Left, {bar.x - cap, bar.y, cap, bar.height});
-    Paint(Main2_SP_Controller_Science_Center, {bar.x, bar.y, bar.width / 2, bar.height});
-    Paint(Main2_SP_Controller_Production_Center, {bar.CentreX(), bar.y, bar.width / 2, bar.height});
-    Paint(Main2_SP_Controller_Production_Right, {bar.Right(), bar.y, cap, bar.height});
+    Paint(Main2_SP_Controller_Science_Center, bar);
+    Paint(Main2_SP_Controller_Science_Left, {bar.Right() + cap, bar.y, -cap, bar.height});
     const float knobX = track.CentreX() + value / 2 * (track.width - OffsetX(Main2_SP_Controller_Slider));
     PaintCentred(Main2_SP_Controller_Slider, {knobX, track.CentreY()});
 
@@ -181,7 +181,7 @@ void DrawResearchQueue(ResearchScreen& screen, const QueueColumn& column) {
         if (column.Hovers(icon)) {
             screen.hoveredInQueue = technology;
             if (!IsShiftDown() && IsHintShown(UsageCounter::MoveTechQueueHead))
-                WriteHint(icon.CentreX(), icon.y - LineHeight(0), ToFrontHintText);
+                WriteHint(icon.CentreX(), icon.y, ToFrontHintText);
         }
         icon.y += side + WrappedHeight(column.box.width, technology->localizedName, 1) + Sy(40);
     }

@@ -239,8 +239,10 @@ void DrawStockpileStrip(const GameHud& hud) {
           : efficiency >= 50 ? PaletteSand
                              : PaletteWarning,
           Right);
-    RequestHoverText(right - Sx(24) - width, y, width + Sx(16), LineHeight(2), GetUIString(EfficiencyMeaningText),
-                     Sx(700));
+    // Nothing else tells what it means, so it does at once.
+    if (HoverText* meaning = RequestHoverText(right - Sx(24) - width, y, width + Sx(16), LineHeight(2),
+                                              GetUIString(EfficiencyMeaningText), Sx(700)))
+        meaning->restingSince = 0;
 }
 
 int GetProductionEfficiencyPercent() {

@@ -83,10 +83,13 @@ bool SelectSelectionGroup(int number) {
     return true;
 }
 
+// The key stands before the name: behind it, it would look like a number of units.
 static std::string GetLabelWithKey(const SelectionGroup& group) {
     constexpr int GroupsWithKeys = 9;
-    if (group.number < 0 || group.number >= GroupsWithKeys) return GetLabel(group);
-    return GetLabel(group) + " (" + GetHotkeyText(FirstSelectGroupHotkey + group.number) + ")";
+    const std::string label = GetLabel(group);
+    if (group.number < 0 || group.number >= GroupsWithKeys) return label;
+    const std::string key = GetHotkeyText(FirstSelectGroupHotkey + group.number);
+    return label.ends_with(" " + key) ? label : key + ": " + label;
 }
 
 float DrawSelectionGroupList(float left, float bottomOffset) {

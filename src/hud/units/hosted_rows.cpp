@@ -265,6 +265,7 @@ float AddAbsentTypes(InfoPanelBuilder& panel, const std::vector<Guests>& absent,
 void AddHangarGrid(InfoPanelBuilder& panel) {
     std::vector<Guests> present, absent;
     for (const Guests& guests : ListGuests(*panel.unit, true)) (guests.aboard > 0 ? present : absent).push_back(guests);
+    if (present.empty() && absent.empty()) return;  // what it could carry isn't researched
     if (GetLatestOrders(*panel.unit).empty()) AddGap(panel, 0.75f);
     AddFreeRoomLine(panel);
     const float top = panel.y;

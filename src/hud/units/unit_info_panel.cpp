@@ -16,6 +16,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/game_speed_table.h"
 #include "session/view/refusals.h"
 #include "state/relations.h"
@@ -57,6 +58,7 @@ enum {
     AltitudeText = 2985,
     PatrolText = 3301,
     ReadyInText = 3450,
+    WarheadsToBuildText = 3677,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
@@ -185,6 +187,19 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
     }
 }
 
+// With what production can build for it.
+std::string DescribeNoWarheads(const Unit& unit) {
+    std::vector<std::string> names;
+    for (const WeaponConfig& config : unit.Type->WeaponConfigs)
+        for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, unit.Owner, *unit.Type))
+            if (IsProducedWeapon(*weapon.type, unit.Owner) && IsMissileTypeAvailable(*weapon.type, unit.Owner) &&
+                std::ranges::count(names, NameOf(*weapon.type)) == 0)
+                names.push_back(NameOf(*weapon.type));
+    std::string list;
+    for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
+    return list.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), list);
+}
+
 void AddWeaponStatus(InfoPanelBuilder& panel) {
     auto addNote = [&](std::string_view text, const Color& color) {
         AddGap(panel, 0.25f);
@@ -197,7 +212,7 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
         case Signal_NoBombers:
             return addNote(GetUIString(NoBombersText), PaletteRed);
         case Signal_NoWarheads:
-            return addNote(GetUIString(NoWarheadsText), PaletteRed);
+            return addNote(DescribeNoWarheads(*panel.unit), PaletteRed);
         case Signal_RedWarning:
             return addNote(GetUIString(warningText), PaletteRed);
     }

@@ -84,7 +84,7 @@ void ContinueGame() {
 }
 
 void SaveAndResume() {
-    if (SaveGameWithDialog(false)) RunGameSession();
+    if (TakeUpGame() && SaveGameWithDialog(false)) RunGameSession();
 }
 
 void LoadGame() {
@@ -224,7 +224,7 @@ void MainMenuStruct::HandleKey(const InputRecord& record) {
     if (!record.IsKeyPress(ALLEGRO_KEY_ESCAPE)) return;
     if (m_page != Page::Main)
         Show(Page::Main);
-    else if (IsGameInProgress())
+    else if (CanSaveGame())
         RunGameSession();
 }
 
@@ -238,7 +238,7 @@ std::vector<MainMenuStruct::Element> MainMenuStruct::MainElements() {
     std::vector<Element> elements;
     if (IsGameInProgress() || ExistingSaves.HasResumeSave || IsReconnectAvailable())
         elements.push_back({"continue_game", ContinueText, ContinueGame});
-    if (IsGameInProgress()) elements.push_back({"save_game", SaveGameText, SaveAndResume});
+    if (CanSaveGame()) elements.push_back({"save_game", SaveGameText, SaveAndResume});
     if (ExistingSaves.HasSingleSaves) elements.push_back({"load_game", LoadGameText, LoadGame});
     elements.push_back({"new_game", NewGameText,
                         [this] { m_campaignAvailable ? Show(Page::SinglePlayer) : StartNewGame(ConquestMode); }});

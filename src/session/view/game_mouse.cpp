@@ -154,7 +154,8 @@ void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
         pointerOnHud = true;
     } else if (event.Is(LeftUp)) {
         HandleLeftClick(event, pointerOnHud);
-    } else if (event.Is(RightUp) && !pointerOnHud && HasOwnSelection() && !IsInAutoPauseGrace()) {
+    } else if (event.Is(RightUp) && (!pointerOnHud || IsGroupListUnderMouse()) && HasOwnSelection() &&
+               !IsInAutoPauseGrace()) {
         SetMouseCursor(CursorStandard);
         IssueOrdersAtCursor();
     }

@@ -1,5 +1,7 @@
 #include "session/view/order_input.h"
 
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
@@ -130,6 +132,14 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return MovesOverMap(unit) && !(IsShip(unit) && atLand) ? int(CursorMove) : ChooseHostedSlotForOrder(unit, deeper);
 }
 
+// A click lands one of them.
+void TellOfNextLanding(const Unit& host, const Unit& guest) {
+    constexpr int NextLandingText = 3679;
+    auto isTroop = [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; };
+    if (guest.Type->UnitClass == GroundClass && std::ranges::count_if(host.Hosted, isTroop) > 1)
+        CommentClick(FormatText(GetUIString(NextLandingText), GetDisplayName(guest)));
+}
+
 // The answer shows at the cursor, or else over the unit. False when there is no such order.
 bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor) {
     bool deeper = false;
@@ -148,6 +158,7 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         return false;
     }
     const int kind = orders.front().kind;
+    if (const Unit* guest = orders.front().subject; kind == otLaunchAircraft && guest) TellOfNextLanding(unit, *guest);
     if (IsShiftDown() && !(orders.front().opt & OrderUnitTravels)) orders.front().opt |= OrderQueued;
     GiveOrderToUnitOrHost(unit, std::move(orders), true);
     AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, answerAtCursor ? nullptr : &unit);

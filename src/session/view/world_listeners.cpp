@@ -48,10 +48,11 @@ void ForgetUnit(const Unit& unit) {
 }
 
 // What the player has placed is selected, with the formation that it joined. What the reserve deploys by itself leaves
-// him the unit that he is busy with.
+// him the unit that he is busy with, and what a lesson adds is his to select.
 void ShowNewUnit(Unit& unit, bool inFormation) {
     const Unit* busyWith = GetSelectedUnit();
-    if (!WasPlacedByHand(unit) && busyWith && busyWith != &unit) {
+    const bool isBusy = busyWith ? busyWith != &unit : IsTutorialRunning();
+    if (isBusy && !WasPlacedByHand(unit)) {
         unit.Selected = false;
         return;
     }

@@ -27,10 +27,14 @@
 
 namespace {
 
-constexpr int NoticeMoveDone = 2110, NoticeOrdersDone = 2111;
+constexpr int NoticeMoveDone = 2110;
 
-void PostNotice(Unit& unit, int text) {
-    SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+void PostNotice(Unit& unit, int text, int value = 0) {
+    SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
+}
+
+bool HasEscaped(const Unit& target, int player) {
+    return !target.City && IsOperational(target) && !target.Visibility[player].ghost;
 }
 
 void GiveStateOrder(Unit& unit, const UnitType& type, int kind) {
@@ -67,7 +71,8 @@ class HeadStep {
 
     Unit& unit;
     const float dt;
-    int mainKind = otNone;  // of the first order that counts as something to do
+    int mainKind = otNone;         // of the first order that counts as something to do
+    const Unit* target = nullptr;  // of an attack
     bool automaticHead = false;
     bool wasSettled = false;
     int terrainBefore = 0;
@@ -81,6 +86,7 @@ void HeadStep::Begin() {
                       (order.kind == otLaunchAircraft && (order.opt & OrderUnitTravels));
         if (!counts) continue;
         mainKind = order.kind;
+        if (mainKind == otAttack) target = order.target;
         break;
     }
     automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
@@ -157,7 +163,7 @@ void HeadStep::ReportOrdersDone() {
     PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
     if (automaticHead || !IsHuman(unit.Owner)) return;
     if (mainKind != otGoto)
-        PostNotice(unit, NoticeOrdersDone);
+        PostNotice(unit, OrdersDoneEvent, target && HasEscaped(*target, unit.Owner) ? TargetEscaped : CarriedOut);
     else if (!(unit.State & (WaitsForGuests | WaitsForMissiles)))
         PostNotice(unit, NoticeMoveDone);
 }

@@ -15,6 +15,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_class.h"
@@ -318,7 +319,11 @@ void WithdrawFromTerritory(Unit& unit, uint32_t players) {
         return IsPlayer(landlord) && landlord != unit.Owner && (players >> landlord & 1);
     };
     if (!mustLeave(GetTerritoryOwner(unit)) || !mustLeave(GetDestinationTerritoryOwner(unit))) return;
-    if (GoToHaven(unit)) return;
+    const bool goes = GoToHaven(unit);
+    if (IsHuman(unit.Owner))
+        SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
+                        goes ? SentHomeByPeace : GivenUpByPeace);
+    if (goes) return;
     UnitOrder end = InitUnitOrder(otSelfDestruct, unit.Position);
     end.opt = OrderUnitTravels;
     end.compl_ = unit.Type->SelfDestructTime;

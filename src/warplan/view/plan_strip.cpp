@@ -32,6 +32,7 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661;
+constexpr int FirstObstacleText = 3664;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -69,6 +70,15 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
 
 std::string GetText(MenuOption option, const StrategicPlan& plan) {
     return FormatText(GetUIString(option), plan.GetDisplayName());
+}
+
+// Why it strikes nothing; empty when it does, or is still being worked out.
+std::string ExplainNoStrike(const StrategicPlan& plan) {
+    if (plan.GetTimeLeft() >= 0) return {};
+    for (const auto& subPlan : plan.SubPlans)
+        if (subPlan->Obstacle != StrikeObstacle::None && subPlan->ComputeState == PlayerAISubPlan::Idle)
+            return GetUIString(FirstObstacleText + int(subPlan->Obstacle) - int(StrikeObstacle::NoAttackers));
+    return {};
 }
 
 // True with the mouse on it, or on the way there.
@@ -167,6 +177,13 @@ void DrawPlanMenu() {
         const Box &lowest = Menu.front().second, &highest = Menu.back().second;
         Fill(Box{lowest.x, highest.y, lowest.width, lowest.Bottom() - highest.y}.Inset(-Sx(8)),
              ScaledColor(PaletteInk, 0.9f));
+        if (const std::string reason = ExplainNoStrike(*ThePlans.HoveredPlan); !reason.empty()) {
+            const float width = TextWidth(reason, MenuTextSize) + Sx(32), height = 1.5f * LineHeight(MenuTextSize);
+            const Box line{std::min(highest.x, ScreenWidth() - width), highest.y - Sy(16) - height, width, height};
+            Fill(line, ScaledColor(PaletteInk, 0.9f));
+            FinishLayer();
+            WriteCentred(line, reason, MenuTextSize, PaletteWarning);
+        }
         FinishLayer();
     }
     for (const auto& [option, place] : Menu) {

@@ -24,7 +24,7 @@ if(SANITIZE STREQUAL "thread")
 endif()
 
 set(PIECES_OF_course 4)
-set(PIECES_OF_screens 3)
+set(PIECES_OF_screens 4)
 
 file(GLOB TEST_FOLDERS CONFIGURE_DEPENDS tests/*)
 add_custom_target(all_tests)
@@ -63,7 +63,7 @@ target_link_options(test_ui PRIVATE -Wl,--wrap=_Z14SteadyClockNowv)  # for tests
 if(NOT SANITIZE)
   # What follows the clock repeats too in a known course.
   target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
-  foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep
+  foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state clock_nanosleep localtime_r
       _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv _Z21StartSimulationThreadv _Z18StartWarPlanThreadv
       _Z23StartOwnershipMapThreadv _Z16StartPathWorkersv _Z21GetOwnLeaderboardRankv al_clear_to_color
       # what is drawn

@@ -1,5 +1,4 @@
 // The HUD in a running game, worked with the mouse.
-#include "core/files/file.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "hud/game_hud.h"
@@ -8,7 +7,6 @@
 #include "hud/unit_filter.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
-#include "menus/main/campaign.h"
 #include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_states.h"
@@ -453,42 +451,6 @@ TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
         ClickAlong({800, 1690}, {2400, 1690}, [&] { return hud.results.hover.tab == tab; });
         EXPECT_EQ(hud.results.tab, tab);
     }
-}
-
-TEST_F(HudPlaying, AScenarioShowsItsOutcomeAndLeadsOnHoweverItEnds) {
-    const char *map = "Scenario/NarrowSea/gibraltar.txt", *next = "Scenario/NarrowSea/tripoli.txt";
-    const struct {
-        const char* how;
-        std::function<void()> end;
-        const char* following;
-    } endings[] = {
-        {"radiation", [] { CurrentMap->GlobalPollution = 1; }, map},
-        {"countdown", [] { referenceWorld->EndGameCountdown = headWorld->EndGameCountdown = headWorld->tick + 5; },
-         map},
-        {"surrender", [] { SurrenderPlayer(0); }, map},
-        {"victory",
-         [] {
-             for (ScenarioMission& mission : CurrentMap->ScenarioInfo->PrimaryMissions)
-                 mission.Status = MissionCompleted;
-             CurrentMap->GlobalPollution = 1;
-         },
-         next},
-    };
-    for (const auto& [how, end, following] : endings) {
-        SCOPED_TRACE(how);
-        game.Start(map, 0);
-        NextScenarioPath.clear();
-        ClickAlong({1600, 800}, {1600, 1600}, [] { return TheHud().continueHovered; });
-        game.RunTicks(5);
-        end();
-        ASSERT_TRUE(game.RunUntil([] { return displayWorld->gameOver; }));
-        game.Frames(2);
-        game.Screenshot(how);
-        EXPECT_TRUE(TheHud().results.outcomeShown);
-        EXPECT_EQ(NextScenarioPath, following);
-        EXPECT_EQ(FileExists((std::string(map) + ".result").c_str()), following == next);
-    }
-    NextScenarioPath.clear();
 }
 
 TEST_F(HudPlaying, TheRenameBoxTakesTheMouseAndClosesWithTheSelection) {

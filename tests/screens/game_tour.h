@@ -3,13 +3,19 @@
 #include <allegro5/keycodes.h>
 #include <gtest/gtest.h>
 
+#include "ai/threads.h"
+#include "headless_steps.h"
 #include "hud/units/group_selection.h"
 #include "net/messages/unit_creation.h"
 #include "own_process.h"
+#include "players/votes.h"
 #include "render/map_camera.h"
+#include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "screen_tour.h"
 #include "seams/units.h"
+#include "session/game_speed.h"
+#include "session/view/camera_focus.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
@@ -29,6 +35,28 @@ class MenuTour : public ScreenTour {
         Press(ALLEGRO_KEY_ESCAPE);
         Wait(12);
     }
+    // One after the other, and what each changes.
+    void ClickAll(std::initializer_list<const char*> texts, int mostLines = 12) {
+        for (const char* text : texts) {
+            Click(text);
+            Wait(5);
+            Tell(text, mostLines);
+        }
+    }
+    // Time flies in the game, and nobody looks.
+    void LetPass(float minutes) {
+        Then([minutes] {
+            const int64_t ticks = std::llround(minutes * 3600), end = referenceWorld->tick + ticks;
+            TheSpeedDial->speeds.fill(SpeedDial::Steps);
+            for (int64_t frame = 0; referenceWorld->tick < end && !referenceWorld->gameOver && frame < ticks; frame++) {
+                nanoseconds += 1'000'000'000 / 60;
+                UpdateProducibleUnitTypes();
+                UpdateVotes();
+                RunHeadlessFrame();
+                RunAICyclesInTurn();
+            }
+        });
+    }
     // One click below the other, and what each changes.
     void ClickDown(int x, int from, int to, int step) {
         for (int y = from; y <= to; y += step) {
@@ -41,11 +69,11 @@ class MenuTour : public ScreenTour {
 // On the Middle Sea, with all that there is to build.
 class GameTour : public MenuTour {
   public:
-    explicit GameTour(const std::string& name) : MenuTour(name) {
+    explicit GameTour(const std::string& name, const char* mode = "Conquest") : MenuTour(name) {
         Wait(30);
         Click("New game");
         Wait(12);
-        Click("Conquest");
+        Click(mode);
         Wait(12);
         Click("Other map");
         Wait(5);
@@ -71,6 +99,14 @@ class GameTour : public MenuTour {
     }
     void Sweep(ScreenPoint from = {0, 0}, ScreenPoint to = {1280, 720}, int step = 24) {
         Then([=, this] { SweepHud(from, to, step); });
+    }
+    void SelectFirst(const std::string& type) {
+        Then([type] {
+            for (const UnitNode& node : referenceWorld->units)
+                if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == type)
+                    return SelectUnitAndShow(*node.unit, false, true);
+        });
+        Wait(15);
     }
     void OpenPanel(int key, const std::string& name) {
         Press(key);

@@ -97,6 +97,10 @@ void __wrap__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, cons
 }
 
 int __wrap__Z21GetOwnLeaderboardRankv() { return 3; }  // known whenever the others' programs answer
+tm* __wrap_localtime_r(const time_t*, tm* date) {      // saves and recordings show when they were made
+    constexpr time_t ThatDay = 1'000'000'000;
+    return gmtime_r(&ThatDay, date);
+}
 int __wrap_clock_nanosleep(clockid_t, int, const timespec*, timespec*) { return 0; }
 
 int64_t __wrap__Z14SteadyClockNowv() { return ScreenTour::nanoseconds; }
@@ -163,10 +167,10 @@ void ScreenTour::Listen() {
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
         const bool isShadow = color.r + color.g + color.b == 0;
-        if (running && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        if (IsSeen() && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
-        if (!running || !sprite.image) return;
+        if (!IsSeen() || !sprite.image) return;
         std::string from;
         const std::string element = FindSkinElement(sprite);
         if (element.empty() && sprite.sourceWidth >= 0)
@@ -242,11 +246,13 @@ void ScreenTour::EndFrame() {
     m_shown = std::exchange(m_now, {});
     m_pictures = std::exchange(m_picturesNow, {});
     m_strokes = std::exchange(Strokes::now, {});
-    if (m_wait-- > 0) return;
-    m_wait = FramesForAnAnswer;
-    const auto step = std::move(m_steps.front());
-    m_steps.pop_front();
-    step();
+    if (m_wait-- <= 0) {
+        m_wait = FramesForAnAnswer;
+        const auto step = std::move(m_steps.front());
+        m_steps.pop_front();
+        step();
+    }
+    m_seen = m_wait <= 0;
 }
 
 void ScreenTour::First(std::vector<std::function<void()>> steps) {
@@ -255,15 +261,32 @@ void ScreenTour::First(std::vector<std::function<void()>> steps) {
 
 void ScreenTour::MoveMouse(ScreenPoint place) { mouse = place; }
 
+void ScreenTour::SendButton(unsigned type, unsigned button) {
+    ALLEGRO_EVENT event{};
+    event.type = type;
+    event.mouse.x = mouse.x;
+    event.mouse.y = mouse.y;
+    event.mouse.button = button;
+    m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
+}
+
 void ScreenTour::PressAndRelease(unsigned button) {
-    for (const unsigned type : {ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, ALLEGRO_EVENT_MOUSE_BUTTON_UP}) {
-        ALLEGRO_EVENT event{};
-        event.type = type;
-        event.mouse.x = mouse.x;
-        event.mouse.y = mouse.y;
-        event.mouse.button = button;
-        m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
-    }
+    for (const unsigned type : {ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, ALLEGRO_EVENT_MOUSE_BUTTON_UP})
+        SendButton(type, button);
+}
+
+void ScreenTour::Drag(ScreenPoint from, ScreenPoint to, unsigned button) {
+    Then([=, this] { MoveMouse(from); });
+    Then([=, this] {
+        heldButtons = 1u << (button - 1);
+        SendButton(ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, button);
+    });
+    Then([=, this] { MoveMouse({(from.x + to.x) / 2, (from.y + to.y) / 2}); });
+    Then([=, this] { MoveMouse(to); });
+    Then([=, this] {
+        heldButtons = 0;
+        SendButton(ALLEGRO_EVENT_MOUSE_BUTTON_UP, button);
+    });
 }
 
 void ScreenTour::TurnWheel(ScreenPoint place, int steps) {
@@ -295,21 +318,31 @@ void ScreenTour::Click(ScreenPoint place, unsigned button) {
     Then([=, this] { PressAndRelease(button); });
 }
 
+void ScreenTour::SendKey(unsigned type, int key, int letter) {
+    ALLEGRO_EVENT event{};
+    event.type = type;
+    event.keyboard.keycode = key;
+    event.keyboard.unichar = letter;
+    m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
+}
+
 void ScreenTour::Press(int key, unsigned modifierKey) {
     Then([=, this] {
-        const auto send = [&](unsigned type, unsigned code) {
-            ALLEGRO_EVENT event{};
-            event.type = type;
-            event.keyboard.keycode = int(code);
-            if (code < ALLEGRO_KEY_0) event.keyboard.unichar = int('a' + code - ALLEGRO_KEY_A);
-            m_events.emplace_back(reinterpret_cast<const char*>(&event), sizeof event);
-        };
-        if (modifierKey) send(ALLEGRO_EVENT_KEY_DOWN, modifierKey);
-        send(ALLEGRO_EVENT_KEY_DOWN, unsigned(key));
-        if (!modifierKey && key < ALLEGRO_KEY_0) send(ALLEGRO_EVENT_KEY_CHAR, unsigned(key));
-        send(ALLEGRO_EVENT_KEY_UP, unsigned(key));
-        if (modifierKey) send(ALLEGRO_EVENT_KEY_UP, modifierKey);
+        const int letter = key < ALLEGRO_KEY_0 ? 'a' + key - ALLEGRO_KEY_A : 0;
+        if (modifierKey) SendKey(ALLEGRO_EVENT_KEY_DOWN, int(modifierKey));
+        SendKey(ALLEGRO_EVENT_KEY_DOWN, key, letter);
+        if (!modifierKey && letter) SendKey(ALLEGRO_EVENT_KEY_CHAR, key, letter);
+        SendKey(ALLEGRO_EVENT_KEY_UP, key, letter);
+        if (modifierKey) SendKey(ALLEGRO_EVENT_KEY_UP, int(modifierKey));
     });
+}
+
+void ScreenTour::Hold(int key, bool down) {
+    Then([=, this] { SendKey(down ? ALLEGRO_EVENT_KEY_DOWN : ALLEGRO_EVENT_KEY_UP, key); });
+}
+
+void ScreenTour::Type(std::string_view letters) {
+    for (const char letter : letters) Press(ALLEGRO_KEY_A + letter - 'a');
 }
 
 void ScreenTour::Wait(int frames) {
@@ -393,6 +426,15 @@ void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
                             std::to_string(lines) + " lines " + ShortSum(places));
         }
     Input.mouse = usual;
+}
+
+void ScreenTour::TellSettings() {
+    for (const char* name : {"VARN.CFG", "hotkeys.txt", "autopause.txt"}) {
+        std::vector<std::string> lines;
+        std::ifstream file(UserPath(name));
+        for (std::string line; std::getline(file, line);) lines.push_back(line);
+        SayNewLines(lines, std::exchange(m_settings[name], lines), 20);
+    }
 }
 
 void ScreenTour::TellWorld() {

@@ -26,6 +26,9 @@ class ScreenTour {
     void Click(const std::string& words, int which = 0);  // on a text that the screen shows, counted from 0
     void Click(ScreenPoint place, unsigned button = 1);   // as in a window of 1280 x 720
     void Press(int key, unsigned modifierKey = 0);
+    void Hold(int key, bool down = true);  // until it is let go
+    void Type(std::string_view letters);
+    void Drag(ScreenPoint from, ScreenPoint to, unsigned button = 1);
     void Wait(int frames);
     // What stands there now that didn't when it was last told; of further lines only a sum.
     void Tell(const std::string& chapter, int mostLines = 60);
@@ -39,7 +42,8 @@ class ScreenTour {
     void TellNow(const std::string& chapter, int mostLines = 60);
     // What the HUD answers wherever the mouse stands.
     void SweepHud(ScreenPoint from, ScreenPoint to, int step);
-    void TellWorld();  // what has changed in it
+    void TellWorld();     // what has changed in it
+    void TellSettings();  // and in the files that keep the player's choices
     void Say(const std::string& line) { m_known.Say(line); }
     // Steps that come before all others.
     void First(std::vector<std::function<void()>> steps);
@@ -48,6 +52,7 @@ class ScreenTour {
     static inline ScreenTour* running = nullptr;
     static inline int64_t nanoseconds = 1'000'000'000;
     static bool IsPainted();
+    static bool IsSeen() { return running && running->m_seen; }
     static void Hear(const char* what, int sound);
     bool NextEvent(void* event);
     void EndFrame();
@@ -67,6 +72,8 @@ class ScreenTour {
     void SayNewLines(const std::vector<std::string>& now, const std::vector<std::string>& before, int most);
     std::vector<std::string> ListLines() const;
     void SayStrokes();
+    void SendKey(unsigned type, int key, int letter = 0);
+    void SendButton(unsigned type, unsigned button);
 
     struct Over {};  // ends the program's loops
 
@@ -74,6 +81,7 @@ class ScreenTour {
     TestFolders m_folders;
     std::deque<std::function<void()>> m_steps;
     int m_wait = 0;
+    bool m_seen = true;                 // the frame that is being drawn, by the next step
     std::deque<std::string> m_events;   // bytes of the window system's
     std::vector<Words> m_now, m_shown;  // while a frame is drawn, and of the last one
     std::map<std::string, std::vector<std::string>> m_picturesNow, m_pictures;  // places, by names
@@ -82,5 +90,6 @@ class ScreenTour {
     std::map<std::string, std::string> m_strokesTold;  // by shaders
     std::map<std::string, int> m_heard;
     std::map<std::string, std::string> m_topics;
-    size_t m_messages = 0;  // that were told
+    std::map<std::string, std::vector<std::string>> m_settings;  // lines, by files
+    size_t m_messages = 0;                                       // that were told
 };

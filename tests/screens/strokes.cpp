@@ -69,7 +69,7 @@ void AddCorners(const ALLEGRO_VERTEX_DECL* form, int count, CornerAt&& cornerAt)
 }
 
 void AddSetting(std::string_view name, std::span<const float> values) {
-    if (!ScreenTour::running) return;
+    if (!ScreenTour::IsSeen()) return;
     Current().sum += Mix({ComputeCrc32(name.data(), name.size()), SumRecords(values.data(), values.size_bytes(), 1)});
 }
 void AddSetting(std::string_view name, float value) { AddSetting(name, {&value, 1}); }
@@ -170,7 +170,7 @@ int __real_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, A
 int __wrap_al_draw_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture, int from,
                         int to, int type) {
     const auto* corners = static_cast<const ALLEGRO_VERTEX*>(vertices);
-    if (ScreenTour::running) AddCorners(form, to - from, [&](int i) { return corners[from + i]; });
+    if (ScreenTour::IsSeen()) AddCorners(form, to - from, [&](int i) { return corners[from + i]; });
     return ScreenTour::IsPainted() ? __real_al_draw_prim(vertices, form, texture, from, to, type) : 0;
 }
 
@@ -179,7 +179,7 @@ int __real_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL*
 int __wrap_al_draw_indexed_prim(const void* vertices, const ALLEGRO_VERTEX_DECL* form, ALLEGRO_BITMAP* texture,
                                 const int* indices, int count, int type) {
     const auto* corners = static_cast<const ALLEGRO_VERTEX*>(vertices);
-    if (ScreenTour::running) AddCorners(form, count, [&](int i) { return corners[indices[i]]; });
+    if (ScreenTour::IsSeen()) AddCorners(form, count, [&](int i) { return corners[indices[i]]; });
     return ScreenTour::IsPainted() ? __real_al_draw_indexed_prim(vertices, form, texture, indices, count, type) : 0;
 }
 
@@ -215,19 +215,19 @@ void __wrap_al_unlock_vertex_buffer(ALLEGRO_VERTEX_BUFFER* buffer) {
 
 int __real_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type);
 int __wrap_al_draw_vertex_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture, int from, int to, int type) {
-    if (ScreenTour::running) AddBuffer(vertices, from, to);
+    if (ScreenTour::IsSeen()) AddBuffer(vertices, from, to);
     return ScreenTour::IsPainted() ? __real_al_draw_vertex_buffer(vertices, texture, from, to, type) : 0;
 }
 int __real_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
                                   ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type);
 int __wrap_al_draw_indexed_buffer(ALLEGRO_VERTEX_BUFFER* vertices, ALLEGRO_BITMAP* texture,
                                   ALLEGRO_INDEX_BUFFER* indices, int from, int to, int type) {
-    if (ScreenTour::running) AddBuffer(vertices, from, to);
+    if (ScreenTour::IsSeen()) AddBuffer(vertices, from, to);
     return ScreenTour::IsPainted() ? __real_al_draw_indexed_buffer(vertices, texture, indices, from, to, type) : 0;
 }
 void __real_glDrawElements(unsigned mode, int count, unsigned type, const void* indices);
 void __wrap_glDrawElements(unsigned mode, int count, unsigned type, const void* indices) {
-    if (ScreenTour::running) {
+    if (ScreenTour::IsSeen()) {
         Current().corners += size_t(count);
         Current().sum += Mix({SumElements(size_t(count), indices), SumTransforms()});
     }

@@ -2,11 +2,74 @@
 
 #include "game_tour.h"
 #include "net/messages/diplomacy.h"
+#include "net/messages/votes.h"
+#include "players/offers.h"
+#include "players/surrender.h"
+#include "remote_wire.h"
 #include "rules/units/states.h"
 #include "session/event_monitor.h"
-#include "session/view/camera_focus.h"
+#include "session/view/order_input.h"
+#include "state/alliance.h"
+#include "state/relations.h"
+#include "warplan/view/plan_editing.h"
+#include "world/scenario_info.h"
 
 namespace {
+
+void Propose(int from, int type) {
+    const OfferItemList both{{type, 0}};
+    SubmitOffer(MakeOffer(from, LocalPlayer, both, both), SubmitNewOffer);
+}
+
+// While time goes on, or nobody would answer.
+void Negotiate(GameTour& tour) {
+    tour.Then([] { AutoPauseOff.fill(true); });
+    tour.ClickAll({"Units", "All", "None"});
+    tour.Click("Nile League", 1);  // is spied on
+    tour.Wait(5);
+    tour.Tell("spies");
+    tour.Then([] { Propose(1, OfferPartnership); });
+    tour.Press(ALLEGRO_KEY_SPACE);
+    tour.Wait(30);
+    tour.ClickAll({"Adria", "Accept"}, 30);
+    tour.Wait(30);
+    tour.Tell("accepted", 30);
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.ClickAll({"Anatolia", "Agreement", "Common trade", "Send"}, 20);
+    tour.Wait(60);
+    tour.Tell("answered", 20);
+    tour.ClickAll({"Decline", "Nile League", "Reparations", "Close", "Units", "Close"}, 20);
+    tour.ClickAll({"Gallia", "ALLIANCE", "Admit a nation", "Close", "Common research"}, 20);
+    tour.Then([] { StartVote(VoteAddPolicy, GetAllianceIndex(LocalPlayer), PolicyRadarData, "", 1, false); });
+    tour.Wait(30);
+    tour.Tell("a vote", 20);
+    tour.ClickAll({"Yes", "TREATIES", "Ban a weapon", "Close", "Shorten the peace", "Close", "AGREEMENTS"}, 20);
+    tour.Wait(30);
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.Press(ALLEGRO_KEY_ESCAPE);
+    tour.Wait(30);
+    tour.Tell("the news", 20);
+}
+
+void PlayWithAnother(GameTour& tour) {
+    tour.Then([] {
+        ConnectWire(LocalPlayer, 1);
+        Session.gameInfoReceived = true;
+    });
+    tour.Wait(20);
+    tour.Tell("with another person", 20);
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Wait(20);
+    tour.Type("hello");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Wait(5);
+    tour.Tell("he is told something", 20);
+    for (int window = 0; window < 2; window++) {
+        tour.Press(ALLEGRO_KEY_ESCAPE);
+        tour.Wait(20);
+    }
+    tour.Tell("on the way out", 20);
+}
 
 KNOWN_SCREEN(TheGameAndItsPanels) {
     GameTour tour("game");
@@ -22,7 +85,8 @@ KNOWN_SCREEN(TheGameAndItsPanels) {
     tour.Press(ALLEGRO_KEY_S);
     tour.Wait(40);
     tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
-    tour.ClickGrid({40, 60}, {1240, 660}, 100, 60);
+    Negotiate(tour);
+    PlayWithAnother(tour);
     tour.Run();
 }
 
@@ -49,12 +113,16 @@ KNOWN_SCREEN(EachKindOfUnit) {
         }
         tour.First(steps);
     });
-    tour.Then([] {
-        for (const UnitNode& node : referenceWorld->units)
-            if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == "Infantry")
-                return SelectUnitAndShow(*node.unit, false, true);
-    });
-    tour.Wait(15);
+    tour.SelectFirst("AirBase");  // whose panel has the most to click
+    for (const int key : {0, int(ALLEGRO_KEY_LSHIFT)}) {
+        if (key) tour.Hold(key);
+        tour.ClickDown(26, 456, 490, 17);
+        tour.ClickGrid({106, 540}, {266, 580}, 160, 40);
+        tour.ClickGrid({170, 378}, {202, 378}, 32, 40);
+        if (key) tour.Hold(key, false);
+    }
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.SelectFirst("Infantry");
     for (int click = 0; click < 2; click++) tour.Click(ScreenPoint{60, 428});  // its name
     tour.Wait(5);
     for (const int key : {ALLEGRO_KEY_A, ALLEGRO_KEY_B, ALLEGRO_KEY_ENTER}) tour.Press(key);
@@ -86,6 +154,77 @@ void PutForces() {
     }
 }
 
+// A click while the key of a command is held gives it. With Shift it is added to the others, and one near an earlier
+// place makes a patrol.
+void CommandByKeys(GameTour& tour) {
+    const auto command = [&](const std::string& what, int key, ScreenPoint place) {
+        tour.Then([&tour, place] { tour.MoveMouse(place); });
+        tour.Hold(key);
+        tour.Wait(4);
+        tour.Tell(what + " is offered", 8);
+        tour.Click(place);
+        tour.Wait(4);
+        tour.Hold(key, false);
+        tour.Tell(what, 8);
+        tour.Then([&tour] { tour.TellWorld(); });
+    };
+    tour.SelectFirst("Tank");
+    command("a move", ALLEGRO_KEY_M, {700, 420});
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    for (const ScreenPoint place : {ScreenPoint{760, 330}, {560, 300}, {701, 421}})
+        command("a way", ALLEGRO_KEY_M, place);
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
+    command("an attack", ALLEGRO_KEY_A, {800, 400});
+    tour.SelectFirst("Artillery");
+    command("an escort", ALLEGRO_KEY_F, {640, 360});
+    tour.SelectFirst("AirBase");
+    for (const int key : {ALLEGRO_KEY_Q, ALLEGRO_KEY_W}) command("a launch", key, {760, 330});
+    for (const int key : {ALLEGRO_KEY_U, ALLEGRO_KEY_L, ALLEGRO_KEY_K, ALLEGRO_KEY_X}) {
+        tour.Press(key);
+        tour.Wait(4);
+        tour.Tell("key " + std::to_string(key), 8);
+        tour.Then([&tour] { tour.TellWorld(); });
+    }
+}
+
+void SelectByMouse(GameTour& tour) {
+    constexpr ScreenPoint Middle{640, 360};
+    const auto tell = [&](const char* what) {
+        tour.Wait(15);
+        tour.Tell(what, 16);
+    };
+    tour.Then([] { ClearUnitSelection(); });
+    tour.Then([] { LookAtPlace(0.490f, 0.272f, 14); });
+    tell("nothing selected");
+    tour.Then([&tour] { tour.MoveMouse(Middle); });
+    tour.Press(ALLEGRO_KEY_B);
+    tell("followed");
+    tour.Click("ZARAGOZA");
+    tell("a city");
+    tour.Then([] { ClearUnitSelection(); });
+    tour.Drag({400, 200}, {900, 560});
+    tell("all in a box");
+    tour.Click(ScreenPoint{700, 420}, 2);
+    tell("sent together");
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.Press(ALLEGRO_KEY_1, ALLEGRO_KEY_LCTRL);
+    tell("a group");
+    tour.Then([] { ClearUnitSelection(); });
+    for (int click = 0; click < 2; click++) tour.Click(Middle);
+    tell("all of a type");
+    tour.Hold(ALLEGRO_KEY_LCTRL);
+    tour.Click(Middle);
+    tour.Hold(ALLEGRO_KEY_LCTRL, false);
+    tell("one less");
+    tour.Press(ALLEGRO_KEY_1);
+    tell("the group again");
+    tour.Press(ALLEGRO_KEY_H);
+    tell("the filter");
+    tour.ClickGrid({500, 200}, {900, 560}, 80, 60);
+    tour.Press(ALLEGRO_KEY_H);
+    tell("filtered");
+}
+
 KNOWN_SCREEN(TheMapAndOrders) {
     GameTour tour("map");
     tour.Then([] { PutForces(); });
@@ -107,12 +246,7 @@ KNOWN_SCREEN(TheMapAndOrders) {
     }
     tour.Press(ALLEGRO_KEY_J);
     for (const char* type : {"Tank", "AirBase", "MissileSilo", "Destroyer", "Carrier"}) {
-        tour.Then([=] {
-            for (const UnitNode& node : referenceWorld->units)
-                if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == type)
-                    return SelectUnitAndShow(*node.unit, false, true);
-        });
-        tour.Wait(15);
+        tour.SelectFirst(type);
         tour.Tell(type, 12);
         for (const unsigned button : {2u, 1u})
             for (const ScreenPoint place : {ScreenPoint{760, 330}, {600, 420}, {520, 300}}) {
@@ -122,7 +256,13 @@ KNOWN_SCREEN(TheMapAndOrders) {
                 tour.Then([&tour] { tour.TellWorld(); });
             }
         tour.ClickGrid({40, 640}, {420, 700}, 100, 32);  // the commands
+        tour.Then([] {
+            if (IsPlanOpen()) EndPlanEdit(false);
+        });
     }
+    CommandByKeys(tour);
+    SelectByMouse(tour);
+    tour.Then([] { AutoPauseOff.fill(true); });
     tour.Press(ALLEGRO_KEY_SPACE);
     tour.Press(ALLEGRO_KEY_F4);
     for (int part = 1; part <= 4; part++) {
@@ -130,14 +270,6 @@ KNOWN_SCREEN(TheMapAndOrders) {
         tour.Tell("under way", 20);
         tour.Then([&tour] { tour.TellWorld(); });
     }
-    tour.Press(ALLEGRO_KEY_J);
-    tour.Wait(20);
-    tour.Tell("the journal", 30);
-    tour.Then([] { referenceWorld->gameOver = true; });
-    tour.Wait(30);
-    tour.Tell("the end", 60);
-    tour.ClickGrid({200, 676}, {1100, 676}, 100, 50);
-    tour.Sweep({100, 60}, {1200, 660}, 90);
     tour.Run();
 }
 
@@ -145,6 +277,8 @@ KNOWN_SCREEN(StrikePlans) {
     GameTour tour("plans");
     tour.Then([] { PutForces(); });
     tour.Wait(10);
+    tour.Then([] { ClearUnitSelection(); });
+    tour.Wait(5);
     tour.Click(ScreenPoint{27, 660});
     tour.Wait(20);
     tour.Tell("a new plan");
@@ -169,9 +303,45 @@ KNOWN_SCREEN(TheCampaign) {
     tour.Press(ALLEGRO_KEY_F4);
     tour.Wait(120);
     tour.Tell("later");
-    tour.Press(ALLEGRO_KEY_ESCAPE);
-    tour.Wait(30);
-    tour.Tell("left", 20);
+    const struct {
+        const char* how;
+        void (*end)();
+    } endings[] = {
+        {"radiation", [] { CurrentMap->GlobalPollution = 1; }},
+        {"countdown", [] { referenceWorld->EndGameCountdown = headWorld->EndGameCountdown = headWorld->tick + 5; }},
+        {"surrender", [] { SurrenderPlayer(LocalPlayer); }},
+        {"victory",
+         [] {
+             for (ScenarioMission& mission : CurrentMap->ScenarioInfo->PrimaryMissions)
+                 mission.Status = MissionCompleted;
+             CurrentMap->GlobalPollution = 1;
+         }},
+    };
+    for (const auto& [how, end] : endings) {
+        tour.Press(ALLEGRO_KEY_ENTER);  // of the message
+        tour.Wait(5);
+        tour.Then(end);
+        tour.LetPass(0.3f);
+        tour.Wait(10);
+        tour.Tell(how, 30);
+        tour.Press(ALLEGRO_KEY_ENTER);
+        tour.Wait(5);
+        tour.Tell("the results", 40);
+        tour.Press(ALLEGRO_KEY_ESCAPE);
+        tour.Wait(60);
+        tour.Tell("what next", 20);
+        tour.Press(ALLEGRO_KEY_ENTER);
+        tour.Wait(60);
+        tour.Tell("it goes on", 30);
+        tour.Press(ALLEGRO_KEY_ENTER);  // of the briefing
+        tour.Wait(20);
+    }
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Leave();
+    tour.Wait(20);
+    tour.Click("New game");
+    tour.Wait(12);
+    tour.Open("Campaign");
     tour.Run();
 }
 
@@ -189,6 +359,48 @@ KNOWN_SCREEN(TheLessons) {
     tour.Run();
 }
 
+void ChooseKeys(MenuTour& tour) {
+    const auto choose = [&](const char* action, int key, unsigned modifier = 0) {
+        tour.Click(action);
+        tour.Wait(3);
+        tour.Tell(action, 4);
+        tour.Press(key, modifier);
+        tour.Wait(3);
+        tour.Tell(action, 8);
+    };
+    tour.Open("Keys");
+    choose("Pause", ALLEGRO_KEY_K, ALLEGRO_KEY_LCTRL);
+    choose("Speed 1", ALLEGRO_KEY_F2);  // which is taken
+    choose("Speed 3", ALLEGRO_KEY_ESCAPE);
+    tour.Then([&tour] { tour.TurnWheel({600, 400}, -40); });
+    tour.Wait(3);
+    tour.Tell("further down", 12);
+    choose("Select group 1", ALLEGRO_KEY_Z);
+}
+
+// A room on the own machine that nobody else comes to.
+void HostAGame(MenuTour& tour) {
+    tour.Click("Multiplayer");
+    tour.Wait(12);
+    tour.Open("Leaderboard");
+    tour.Leave();
+    tour.Open("Host a game");
+    tour.Wait(20);
+    tour.Open("Blitz");
+    tour.Click("Other map");
+    tour.Wait(12);
+    tour.ClickAll({"Middle Sea", "OK"});
+    tour.Wait(12);
+    tour.ClickAll({"AI Adria"});
+    tour.Type("hello");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Wait(5);
+    tour.Tell("he says hello");
+    tour.ClickAll({"Publish", "Start", "With computer players"});
+    tour.Wait(60);
+    tour.Tell("the game", 30);
+}
+
 KNOWN_SCREEN(TheMenus) {
     MenuTour tour("menus");
     tour.Wait(30);
@@ -199,14 +411,42 @@ KNOWN_SCREEN(TheMenus) {
     }
     tour.Open("Options");
     tour.ClickDown(460, 230, 460, 17);  // language, sliders and boxes
-    tour.ClickDown(750, 230, 300, 23);
-    for (const char* page : {"Keys", "Auto-pause", "More options"}) {
+    ChooseKeys(tour);
+    const auto accept = [&] {
+        tour.Press(ALLEGRO_KEY_ENTER);
+        tour.Wait(12);
+        tour.Tell("accepted");
+        tour.Then([&tour] { tour.TellSettings(); });
+    };
+    accept();
+    for (const char* page : {"Auto-pause", "More options"}) {
         tour.Open(page);
         tour.ClickDown(500, 200, 560, 24);
-        tour.Leave();
-        tour.Tell("after it");
+        accept();
     }
+    tour.ClickDown(750, 230, 300, 23);  // the size of the screen
+    accept();
+    tour.Wait(60);  // the notice can't be clicked away unread
+    accept();
+    HostAGame(tour);
     tour.Run();
+}
+
+// What has been chosen is kept under a name.
+void KeepAndTakeBack(MenuTour& tour) {
+    tour.Click("Save");
+    tour.Wait(5);
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Wait(5);
+    tour.Type("ab");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Wait(5);
+    tour.Click("Load");
+    tour.Wait(5);
+    tour.Tell("what is kept", 12);
+    tour.Click("ab");
+    tour.Wait(5);
+    tour.Tell("taken back", 12);
 }
 
 KNOWN_SCREEN(ANewGameIsSetUp) {
@@ -219,7 +459,14 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Click(ScreenPoint{230, 61});
     tour.Click(ScreenPoint{178, 61});  // the colours
     tour.Tell("colours");
-    tour.ClickDown(200, 90, 130, 20);
+    tour.ClickDown(235, 90, 126, 18);
+    tour.ClickDown(456, 91, 120, 29);  // who takes part
+    tour.Click(ScreenPoint{560, 500});
+    tour.Wait(5);
+    tour.Tell("portraits");
+    tour.Click(ScreenPoint{560, 300});
+    tour.Wait(5);
+    tour.Tell("a new face");
     tour.Open("Rules");
     tour.ClickDown(220, 150, 250, 15);
     tour.ClickDown(220, 275, 600, 15);
@@ -229,6 +476,10 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Click("OK");
     tour.Wait(5);
     tour.Tell("with banned weapons");
+    tour.Then([&tour] { tour.TurnWheel({250, 400}, -40); });
+    tour.Wait(3);
+    tour.ClickDown(220, 120, 620, 40);
+    KeepAndTakeBack(tour);
     tour.Click("OK");
     tour.Wait(5);
     tour.Tell("with new rules");
@@ -236,11 +487,19 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.ClickDown(160, 150, 600, 66);
     tour.ClickDown(400, 150, 600, 66);
     tour.ClickDown(670, 190, 600, 80);
+    KeepAndTakeBack(tour);
     tour.Click("OK");
     tour.Tell("with new forces");
     tour.Open("Regions");
     tour.ClickDown(300, 590, 590, 26);
     tour.ClickDown(120, 60, 600, 90);
+    KeepAndTakeBack(tour);
+    for (const int steps : {5, -2}) {
+        tour.Then([&tour, steps] { tour.TurnWheel({800, 250}, steps); });
+        tour.Wait(3);
+        tour.Tell("nearer by " + std::to_string(steps), 6);
+    }
+    tour.Click(ScreenPoint{800, 250}, 2);
     tour.Click("OK");
     tour.Tell("with new regions");
     tour.Open("Other map");

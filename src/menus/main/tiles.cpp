@@ -116,9 +116,8 @@ void DrawPageButtons(const std::vector<int>& texts, int& hovered) {
 }  // namespace
 
 float ModeFan::Progress() const {
-    constexpr float PerSecond = 4;
-    std::chrono::duration<float> time = std::chrono::steady_clock::now() - m_openedAt;
-    return m_open ? std::min(1.0f, PerSecond * time.count()) : 0;
+    constexpr float Nanoseconds = 2.5e8f;
+    return m_open ? std::min(1.0f, float(SteadyClockNow() - m_openedAt) / Nanoseconds) : 0;
 }
 
 int DrawSinglePlayerTiles() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <chrono>
+#include "core/clock.h"
 
 // The main menu's pages of large pictures. Tiles and buttons go by the numbers of their texts; each page gives the one
 // under the mouse, or -1.
@@ -17,12 +17,12 @@ enum MenuTile {
 // The tile for hosting opens into one for each game mode.
 class ModeFan {
   public:
-    void Open() { m_openedAt = std::chrono::steady_clock::now(), m_open = true; }
+    void Open() { m_openedAt = SteadyClockNow(), m_open = true; }
     float Progress() const;  // 0 to 1
 
   private:
     bool m_open = false;
-    std::chrono::steady_clock::time_point m_openedAt;
+    int64_t m_openedAt = 0;
 };
 
 int DrawSinglePlayerTiles();

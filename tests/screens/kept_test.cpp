@@ -1,0 +1,56 @@
+// Games that are left, kept, taken up again and watched.
+
+#include "game_tour.h"
+#include "session/view/order_input.h"
+
+namespace {
+
+KNOWN_SCREEN(GamesAreKept) {
+    GameTour tour("kept");
+    const auto look = [&](const char* what) {
+        tour.Wait(30);
+        tour.Tell(what, 20);
+        tour.Then([&tour] { tour.TellWorld(); });
+    };
+    const auto toMenu = [&] {
+        tour.Then([] { ClearUnitSelection(); });
+        tour.Press(ALLEGRO_KEY_ESCAPE);
+        tour.Wait(30);
+    };
+    tour.Then([] { PutUnit("Tank", LocalPlayer, 0.49f, 0.272f); });
+    tour.LetPass(0.2f);
+    tour.Press(ALLEGRO_KEY_F5);
+    tour.Press(ALLEGRO_KEY_SPACE);
+    look("some time later");
+    for (const char* place : {"New save", "ab"}) {  // a free one, and the same again
+        toMenu();
+        tour.Click("Save game");
+        tour.Wait(12);
+        tour.Click(place);
+        tour.Type("ab");
+        tour.Press(ALLEGRO_KEY_ENTER);
+        look("saved");
+    }
+    tour.LetPass(0.2f);
+    look("later still");
+    toMenu();
+    tour.Open("Load game");
+    tour.Click("abab");
+    look("loaded");
+    tour.LetPass(0.2f);
+    look("the same time again");
+
+    toMenu();
+    tour.Click("Tutorial");
+    tour.Wait(12);
+    tour.Click("Taking a city");
+    look("a lesson");
+    toMenu();
+    tour.Click("Leave");
+    tour.Wait(30);
+    tour.Tell("after the lesson", 20);
+    tour.Click("Exit");
+    tour.Run();
+}
+
+}  // namespace

@@ -11,6 +11,7 @@
 #include "graph/shader.h"
 #include "graph/sprite.h"
 #include "hud/diplomacy/offer_composition.h"
+#include "hud/diplomacy/panel.h"
 #include "hud/economy/research_queue.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
@@ -49,6 +50,7 @@ enum {
     WeGetText = 3097,
     AwaitsAnswerText = 3129,
     FilterText = 3447,
+    PutAsideText = 3683,
 };
 
 struct ModeButton {
@@ -168,6 +170,7 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
     std::vector<std::string> lines = ListItems(offer);
     lines.insert(lines.begin(), {NameOf(sender), GetUIString(AwaitsAnswerText)});
+    lines.push_back(GetUIString(PutAsideText));
     float textWidth = 0;
     for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));
 
@@ -182,9 +185,10 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     DrawPortrait(sender, card.x, card.y, portraitWidth, portraitHeight, true);
     for (size_t i = 0; i < lines.size(); i++)
         Write(card.x + portraitWidth + margin, card.y + pitch * float(i), lines[i], 3,
-              ScaledColor(i == 0   ? PaletteTitle
-                          : i == 1 ? PaletteText
-                                   : PaletteSand,
+              ScaledColor(i == 0                  ? PaletteTitle
+                          : i == 1                ? PaletteText
+                          : i + 1 == lines.size() ? PaletteDim
+                                                  : PaletteSand,
                           growth));
     return card.HasMouse();
 }
@@ -194,12 +198,18 @@ void DrawDiplomacyNews(GameHud& hud, const Box& button) {
     for (const VoteRef& vote : GetVotes()) count += !vote->closed && vote->Concerns(LocalPlayer);
     if (count > 0) WriteRoundBadge(button.Right(), button.y, count);
     const OfferRef offer = FindOfferToShow(LocalPlayer);
-    if (offer && !IsAnySidePanelShown() && DrawOfferCard(*offer, button)) hud.hoveredButton = HudButton::Diplomacy;
+    if (!offer || IsAnySidePanelShown() || !DrawOfferCard(*offer, button)) return;
+    hud.hoveredButton = HudButton::Diplomacy;
+    hud.offerCardOf = offer->OfferingSide;
 }
 
-void ToggleDiplomacy(const GameHud& hud) {
+void ToggleDiplomacy(GameHud& hud) {
     if (IsBriefingPending()) return Play(NotNowSound);
-    if (!hud.bottomPanel.IsShown()) return OpenDiplomacyPanel();
+    if (!hud.bottomPanel.IsShown()) {
+        OpenDiplomacyPanel();
+        if (hud.offerCardOf >= 0) ChooseFirstDiplomacyPage(hud.diplomacy, hud.offerCardOf);
+        return;
+    }
     Play(ClickSound);
     CloseBottomPanel();
 }

@@ -1,6 +1,7 @@
 #include <set>
 
 #include "net/messages/diplomacy.h"
+#include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
 #include "rules/explosions/explosion_type.h"
 #include "session/event_monitor.h"
@@ -214,8 +215,13 @@ TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
     ASSERT_TRUE(other != LocalPlayer && !IsAtWarWith(LocalPlayer, other));
     relate(other, LocalPlayer, RelationWar);
     EXPECT_TRUE(Play([] { return WasTold(2136); }, 50));
+    Add("Tank", LocalPlayer, Near("Cairo", 0, 100));
     relate(LocalPlayer, other, RelationPeace);
     EXPECT_TRUE(Play([] { return WasTold(2162); }, 50));
+    auto tellsOfClosedLand = [](const EventLogEntry& entry) {
+        return entry.code == OrdersDoneEvent && entry.about.value >= SentHomeByPeace;
+    };
+    EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfClosedLand); }, 400));
     relate(LocalPlayer, other, RelationWar);
     EXPECT_TRUE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
     EXPECT_FALSE(WasTold(2136));

@@ -1,11 +1,13 @@
 #include "core/text/parser.h"
 #include "effects/live_explosions.h"
+#include "net/messages/events.h"
 #include "net/messages/scripts.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
+#include "session/event_monitor.h"
 #include "session/head_world.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
@@ -129,6 +131,10 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         putAt(AtSea(-1000, float(hidden) * 3));
         ASSERT_TRUE(Play([&] { return ship.CurrentOrder.empty(); }, 100));
         EXPECT_FALSE(target.Visibility[LocalPlayer].ghost);
+        auto tellsOfEscape = [](const EventLogEntry& entry) {
+            return entry.code == OrdersDoneEvent && entry.about.value == TargetEscaped;
+        };
+        EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfEscape); }, 30));
         Play(hidden);
         putAt(seenAt);
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));

@@ -83,18 +83,49 @@ bool SelectSelectionGroup(int number) {
     return true;
 }
 
+static std::string GetKey(const SelectionGroup& group) {
+    constexpr int GroupsWithKeys = 9;
+    const bool hasKey = group.number >= 0 && group.number < GroupsWithKeys;
+    return hasKey ? GetHotkeyText(FirstSelectGroupHotkey + group.number) : "";
+}
+
 // The key stands before the name: behind it, it would look like a number of units.
 static std::string GetLabelWithKey(const SelectionGroup& group) {
-    constexpr int GroupsWithKeys = 9;
-    const std::string label = GetLabel(group);
-    if (group.number < 0 || group.number >= GroupsWithKeys) return label;
-    const std::string key = GetHotkeyText(FirstSelectGroupHotkey + group.number);
-    return label.ends_with(" " + key) ? label : key + ": " + label;
+    const std::string label = GetLabel(group), key = GetKey(group);
+    return key.empty() || label.ends_with(" " + key) ? label : key + ": " + label;
+}
+
+// While units wait for orders the map is needed: a row of keys, with the name of the one under the mouse.
+static float DrawGroupKeys(float left, float bottom) {
+    constexpr int size = 4;
+    std::vector<const SelectionGroup*> groups;
+    for (const auto& group : GetSelectionGroups(LocalPlayer)) groups.push_back(group.get());
+    std::ranges::sort(groups, {}, &SelectionGroup::number);
+    const float line = static_cast<float>(GetFontLineHeight(size)), side = 1.4f * line, top = bottom - side;
+    int hovered = -1;
+    float x = left;
+    for (const SelectionGroup* group : groups) {
+        const std::string key = GetKey(*group), text = key.empty() ? std::to_string(group->number + 1) : key;
+        const float textWidth = static_cast<float>(GetTextWidth(text, size)), width = std::max(side, textWidth + line);
+        const bool isHovered = IsMouseOverRect(x, top, width, side);
+        BatchFilledRect(x, top, x + width - 1, bottom, ScaledColor(PaletteInk, 0.85f));
+        SetDrawColor(isHovered ? PaletteHovered : PaletteText);
+        QueueOutlinedText(x + (width - textWidth) / 2, top + 0.2f * line, text, size);
+        if (isHovered) {
+            hovered = group->number;
+            QueueOutlinedText(x, top - 1.1f * line, GetLabel(*group), size);
+        }
+        x += width;
+    }
+    SetHoveredSelectionGroup(hovered);
+    return top;
 }
 
 float DrawSelectionGroupList(float left, float bottomOffset) {
     const float bottom = GetDiplomacyPanelTop() + bottomOffset;
     const SelectionGroupList& groups = GetSelectionGroups(LocalPlayer);
+    if (std::ranges::any_of(groups, [](const auto& group) { return group->members.empty(); })) UpkeepSelectionGroups();
+    if (GetSelectedUnit() && !groups.empty()) return DrawGroupKeys(left, bottom - 64 * UIScale.y);
     int size = 4;
     auto rowHeight = [&] { return 1.5f * static_cast<float>(GetFontLineHeight(size)); };
     auto top = [&] { return bottom - static_cast<float>(groups.size()) * rowHeight() - 64 * UIScale.y; };
@@ -117,7 +148,5 @@ float DrawSelectionGroupList(float left, float bottomOffset) {
         y += rowHeight();
     }
     SetHoveredSelectionGroup(hovered);
-    const float listTop = top();
-    if (std::ranges::any_of(groups, [](const auto& group) { return group->members.empty(); })) UpkeepSelectionGroups();
-    return listTop;
+    return top();
 }

@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <chrono>
 #include <list>
+#include <map>
 #include <sys/socket.h>
 #include <thread>
 
@@ -27,6 +28,7 @@ class Cable {
   private:
     void Step(LanAddress owner) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        PassDatagrams(owner);
         if (state == Cut) return;
         if (State resets = Resets; state.compare_exchange_strong(resets, Carries)) m_ends.clear();
         LanAddress from;
@@ -45,7 +47,21 @@ class Cable {
         return true;
     }
 
-    Socket m_listener = Socket::Listen();
+    // Each member has a socket here, at which the owner takes it for his.
+    void PassDatagrams(LanAddress owner) {
+        LanAddress from;
+        while (auto datagram = m_datagrams.ReceiveDatagram(from)) {
+            Socket& member = m_members[from.port];
+            if (!member) member = Socket::OpenDatagrams(0);
+            if (state != Cut) member.SendDatagram(owner, *datagram);
+        }
+        for (auto& [port, member] : m_members)
+            while (auto datagram = member.ReceiveDatagram(from))
+                if (state != Cut) m_datagrams.SendDatagram({owner.host, port}, *datagram);
+    }
+
+    Socket m_listener = Socket::Listen(), m_datagrams = Socket::OpenDatagrams(m_listener.Port());
+    std::map<uint16_t, Socket> m_members;
     std::list<std::array<Socket, 2>> m_ends;
     std::jthread m_thread;
 };

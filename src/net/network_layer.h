@@ -16,7 +16,7 @@ class NetworkLayerLib {
     virtual void ClosePeer(uint64_t) {}
     virtual void Disconnect() {}
     virtual int64_t GetServerTime() = 0;  // seconds, the same for all
-    // How many seconds its line takes for what has been sent to the process and still waits here.
+    // How many seconds what has been sent to the process has been waiting here, as its line takes no more.
     virtual float GetBacklog(uint64_t) { return 0; }
     // What was sent to the process is still on its way, and its line is alive: its silence means nothing.
     virtual bool IsStillReceiving(uint64_t) { return false; }

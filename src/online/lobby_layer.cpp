@@ -129,7 +129,7 @@ int64_t LobbyLayer::GetServerTime() {
 
 float LobbyLayer::GetBacklog(uint64_t steamId) {
     std::lock_guard lock(m_lock);
-    return m_lobby ? static_cast<float>(m_lobby->GetLineState(steamId).left.count()) : 0;
+    return m_lobby ? std::chrono::duration<float>(m_lobby->GetLineState(steamId).backlog).count() : 0;
 }
 
 bool LobbyLayer::IsStillReceiving(uint64_t steamId) {

@@ -12,8 +12,8 @@ constexpr uint16_t FirstPort = 28810, PortCount = 32;
 constexpr LanClock::duration Rounds[] = {100ms, 100ms, 400ms};  // a datagram may get lost, or take its time
 constexpr size_t MostAnswers = 2048, MostAnswersOfAMachine = 256;
 
-std::string Question(LanService service) { return std::string("GWLAN1?") + static_cast<char>(service); }
-std::string AnswerHead(LanService service) { return std::string("GWLAN1!") + static_cast<char>(service); }
+std::string Question(LanService service) { return std::string("GWLAN2?") + static_cast<char>(service); }
+std::string AnswerHead(LanService service) { return std::string("GWLAN2!") + static_cast<char>(service); }
 
 // What each machine may be told in a second. Answers are longer than questions, and anybody can ask in another's name.
 class Budget {

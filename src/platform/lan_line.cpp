@@ -1,141 +1,246 @@
 #include "platform/lan_line.h"
 
 #include <algorithm>
+#include <zlib.h>
 
 namespace {
 
 using namespace std::chrono_literals;
 
-// A piece: its number, the kind of its message with a mark when another piece of it follows, and the part itself.
-constexpr size_t NumberBytes = 8, PieceHeadBytes = NumberBytes + 1;
-constexpr char MoreFollows = 0x40;
-constexpr uint64_t MostEarlyPieces = 65536;
-constexpr size_t MostDoubled = 32768, MostTripled = 6144;  // bytes that wait
+// A datagram: the sender's time, the time that it answers, the first piece that it misses, which later ones have come,
+// and pieces with their number and size. None is larger than any network takes.
+constexpr size_t TimeBytes = 4, NumberBytes = 8, PieceSizeBytes = 2;
+constexpr size_t LargestPiece = 1100, MostPieceBytes = LargestPiece + NumberBytes + PieceSizeBytes;
+constexpr size_t LargestBlock = 65536;  // is compressed at once: nobody unpacks more from a piece
+constexpr LanClock::duration SignOfLifePeriod = 250ms, CopyPeriod = 20ms;
+constexpr LanClock::duration LeastPatience = 30ms, MostPatience = 1s, LongestTrip = 30s;
+
+uint32_t ToMicroseconds(LanClock::duration time) {
+    return static_cast<uint32_t>(std::chrono::duration_cast<std::chrono::microseconds>(time).count());
+}
+
+LanClock::duration TimeSince(LanClock::time_point then) { return LanClock::now() - then; }
 
 }  // namespace
 
+struct LanLine::Compression {
+    Compression() {
+        constexpr int RawDeflate = -15;
+        deflateInit2(&out, Z_DEFAULT_COMPRESSION, Z_DEFLATED, RawDeflate, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY);
+        inflateInit2(&in, RawDeflate);
+    }
+    ~Compression() {
+        deflateEnd(&out);
+        inflateEnd(&in);
+    }
+
+    std::string Pack(std::string_view block) {
+        constexpr size_t FlushBytes = 16;
+        std::string packed(deflateBound(&out, block.size()) + FlushBytes, '\0');
+        SetBuffers(out, block, packed);
+        deflate(&out, Z_SYNC_FLUSH);
+        return packed.substr(0, packed.size() - out.avail_out);
+    }
+    // False for what nobody has packed, and for more than a block.
+    bool Unpack(std::string_view packed, std::string& bytes) {
+        std::string block(LargestBlock + 1, '\0');
+        SetBuffers(in, packed, block);
+        if (inflate(&in, Z_SYNC_FLUSH) != Z_OK || in.avail_in || !in.avail_out) return false;
+        bytes.append(block, 0, block.size() - in.avail_out);
+        return true;
+    }
+
+  private:
+    static void SetBuffers(z_stream& stream, std::string_view from, std::string& to) {
+        stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from.data()));
+        stream.avail_in = static_cast<uInt>(from.size());
+        stream.next_out = reinterpret_cast<Bytef*>(to.data());
+        stream.avail_out = static_cast<uInt>(to.size());
+    }
+
+    z_stream out{}, in{};
+};
+
+LanLine::LanLine() = default;
+LanLine::~LanLine() = default;
+
+void LanLine::Begin(uint64_t id, std::string_view secret, SecureDatagrams::Side side) {
+    m_id = id;
+    m_secure.emplace(secret, side);
+    if (!m_compression) m_compression = std::make_unique<Compression>();
+    m_newest = 0;
+}
+
+// ---- What leaves ----
+
 void LanLine::Add(char kind, std::string_view message) {
-    do {
-        const std::string_view part = message.substr(0, LargestPiece - PieceHeadBytes);
-        message.remove_prefix(part.size());
-        std::string bytes;
-        for (size_t i = 0; i < NumberBytes; i++) bytes += static_cast<char>(m_end >> 8 * i);
-        bytes += static_cast<char>(message.empty() ? kind : kind | MoreFollows);
-        bytes += part;
-        m_waitingBytes += bytes.size();
-        m_unsentBytes += bytes.size();
-        m_pieces.push_back({.bytes = std::move(bytes), .added = LanClock::now()});
-        m_end++;
-    } while (!message.empty());
+    std::string bytes;
+    AppendFrame(bytes, kind, message);
+    m_waitingBytes += bytes.size();
+    m_messages.push_back({std::move(bytes), LanClock::now()});
 }
 
-void LanLine::Give(uint64_t number, LanLink& link, Load& load) {
-    Piece& piece = *Find(number);
-    piece.sent = LanClock::now();
-    piece.carriers.push_back(&load);
-    link.Send(PieceFrame, piece.bytes);
-    load.parts.push_back({number, piece.bytes.size()});
-    load.bytes += piece.bytes.size();
-}
-
-bool LanLine::IsOverdue() const {
-    return Begin() < m_unsent && LanClock::now() > m_pieces.front().sent + m_usualTime * 3 / 2;
-}
-
-void LanLine::Send(LanLink& link, Load& load) {
-    constexpr uint64_t MostAgain = 64;
-    if (IsOverdue()) {
-        const LanClock::time_point late = LanClock::now() - m_usualTime * 3 / 2;
-        for (uint64_t number = Begin(); number < std::min(m_unsent, Begin() + MostAgain) && link.HasRoom(); number++) {
-            const Piece& piece = *Find(number);
-            if (!piece.arrived && piece.sent < late && !piece.IsWith(load)) Give(number, link, load);
-        }
+// While the window is full, small messages gather and are compressed together.
+void LanLine::CutPieces() {
+    std::string block;
+    const LanClock::time_point added = m_messages.front().added;
+    while (!m_messages.empty() && block.size() < LargestBlock) {
+        const std::string& first = m_messages.front().bytes;
+        const size_t size = std::min(first.size() - m_cutBytes, LargestBlock - block.size());
+        block.append(first, m_cutBytes, size);
+        m_cutBytes += size;
+        if (m_cutBytes < first.size()) break;
+        m_messages.pop_front();
+        m_cutBytes = 0;
     }
-    for (; m_unsent < m_end && link.HasRoom(); m_unsent++) {
-        m_unsentBytes -= Find(m_unsent)->bytes.size();
-        Give(m_unsent, link, load);
-    }
-    const size_t copies = m_waitingBytes < MostTripled ? 3 : m_waitingBytes < MostDoubled ? 2 : 1;
-    m_sparse = std::max(m_sparse, Begin());
-    auto wantsMore = [&](const Piece& piece) { return !piece.arrived && piece.carriers.size() < copies; };
-    for (uint64_t number = m_sparse; number < m_unsent && link.HasRoom(); number++)
-        if (const Piece& piece = *Find(number); wantsMore(piece) && !piece.IsWith(load)) Give(number, link, load);
-    while (m_sparse < m_unsent && !wantsMore(*Find(m_sparse))) m_sparse++;
+    const std::string packed = m_compression->Pack(block);
+    for (size_t i = 0; i < packed.size(); i += LargestPiece, m_end++)
+        m_pieces.push_back({.bytes = packed.substr(i, LargestPiece), .added = added});
+    m_waitingBytes += packed.size() - block.size();
 }
 
-void LanLine::NoteTaken(Load& load, uint64_t taken) {
-    size_t arrivedBytes = 0;
-    for (; load.taken < taken && !load.parts.empty(); load.taken++) {
-        const Load::Part part = load.parts.front();
-        load.parts.pop_front();
-        load.bytes -= part.bytes;
-        Piece* const piece = Find(part.number);
-        if (!piece) continue;
-        if (!piece->carriers.empty() && piece->carriers.back() == &load) {
-            constexpr LanClock::duration Shortest = 200ms;
-            m_usualTime = std::max(Shortest, std::min(m_usualTime + m_usualTime / 64, LanClock::now() - piece->sent));
-        }
-        if (!std::exchange(piece->arrived, true)) arrivedBytes += part.bytes;
-        m_lastArrival = LanClock::now();
+size_t LanLine::CountUnderWay() const {
+    const LanClock::time_point late = LanClock::now() - m_patience;
+    return static_cast<size_t>(
+        std::ranges::count_if(m_pieces, [&](const Piece& one) { return !one.arrived && one.sent > late; }));
+}
+
+// What is missing goes first. While little is under way, everything goes twice: then a lost packet delays nothing.
+std::string LanLine::ChoosePieces() {
+    const LanClock::time_point now = LanClock::now();
+    auto underWay = static_cast<double>(CountUnderWay());
+    if (underWay < m_window && !m_messages.empty() && (m_pieces.empty() || m_pieces.back().copies)) CutPieces();
+    const bool roomy = 2 * underWay < m_window;
+    m_wasFull |= !roomy;
+    std::string chosen;
+    for (size_t i = 0; i < std::min(m_pieces.size(), MostUnderWay); i++) {
+        Piece& piece = m_pieces[i];
+        const bool late = now > piece.sent + m_patience, copy = !late && roomy && piece.copies % 2 == 1;
+        if (piece.arrived || !(late ? underWay < m_window : copy && now > piece.sent + CopyPeriod)) continue;
+        if (chosen.size() + NumberBytes + PieceSizeBytes + piece.bytes.size() > MostPieceBytes) continue;
+        AppendNumber(chosen, Oldest() + i, NumberBytes);
+        AppendNumber(chosen, piece.bytes.size(), PieceSizeBytes);
+        chosen += piece.bytes;
+        m_lostInRound += late && piece.copies;
+        underWay += late;
+        piece.sent = now;
+        piece.copies++;
     }
-    while (!m_pieces.empty() && m_pieces.front().arrived) {
+    return chosen;
+}
+
+std::string LanLine::WriteHead() {
+    std::string head;
+    AppendNumber(head, ToMicroseconds(LanClock::now().time_since_epoch()), TimeBytes);
+    AppendNumber(head, m_newest ? m_othersTime + ToMicroseconds(TimeSince(m_newestCame)) : 0, TimeBytes);
+    AppendNumber(head, m_next, NumberBytes);
+    std::string early(MostUnderWay / 8, '\0');
+    for (const auto& [number, piece] : m_early) early[(number - m_next) / 8] |= char(1 << (number - m_next) % 8);
+    return head + early;
+}
+
+std::string LanLine::TakeDatagram() {
+    if (!m_secure) return {};
+    AdaptWindow();
+    const std::string pieces = ChoosePieces();
+    if (pieces.empty() && !m_answerDue && TimeSince(m_lastSent) < SignOfLifePeriod) return {};
+    m_answerDue = false;
+    m_lastSent = LanClock::now();
+    return m_secure->Close(WriteHead() + pieces);
+}
+
+// ---- What comes ----
+
+LanLine::Origin LanLine::Receive(std::string_view datagram) {
+    const std::optional<SecureDatagrams::Opened> opened = m_secure ? m_secure->Open(datagram) : std::nullopt;
+    if (!opened) return Stranger;
+    const bool newest = opened->number > m_newest;
+    std::string_view content = opened->plain;
+    ReadHead(content, newest);
+    m_newest = std::max(m_newest, opened->number);
+    while (!content.empty() && !m_damaged) {
+        const uint64_t number = TakeNumber(content, NumberBytes);
+        const size_t size = TakeNumber(content, PieceSizeBytes);
+        TakePiece(number, content.substr(0, size));
+        content.remove_prefix(std::min(size, content.size()));
+        m_answerDue = true;
+    }
+    return newest ? OtherEndNow : OtherEnd;
+}
+
+void LanLine::ReadHead(std::string_view& datagram, bool newest) {
+    const auto time = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
+    const auto answered = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
+    if (newest) {
+        const uint32_t trip = ToMicroseconds(LanClock::now().time_since_epoch()) - answered;
+        if (answered) MeasureTrip(std::chrono::microseconds(trip));
+        m_othersTime = time;
+        m_newestCame = LanClock::now();
+    }
+    const uint64_t next = TakeNumber(datagram, NumberBytes);
+    m_damaged |= next > m_end || datagram.size() < MostUnderWay / 8;
+    if (m_damaged) return;
+    for (uint64_t number = Oldest(); number < next; number++) NoteArrived(number);
+    for (uint64_t i = 0; i < MostUnderWay; i++)
+        if (datagram[i / 8] >> i % 8 & 1) NoteArrived(next + i);
+    datagram.remove_prefix(MostUnderWay / 8);
+    for (; !m_pieces.empty() && m_pieces.front().arrived; m_pieces.pop_front())
         m_waitingBytes -= m_pieces.front().bytes.size();
-        m_pieces.pop_front();
-    }
-    MeasureSpeed(arrivedBytes);
 }
 
-void LanLine::Lose(Load& load) {
-    for (const Load::Part& part : load.parts)
-        if (Piece* piece = Find(part.number); piece && std::erase(piece->carriers, &load) && piece->carriers.empty())
-            piece->sent = {};
+void LanLine::NoteArrived(uint64_t number) {
+    if (number < Oldest() || number >= m_end || std::exchange(m_pieces[number - Oldest()].arrived, true)) return;
+    m_lastArrival = LanClock::now();
+    m_arrivedInRound++;
 }
 
-// Only a line that always had something to send shows how fast it is.
-void LanLine::MeasureSpeed(size_t arrivedBytes) {
-    const std::chrono::duration<double> time = LanClock::now() - m_measuredSince;
-    m_measuredBytes += arrivedBytes;
-    m_wasIdle |= m_unsent == m_end;
-    if (time < 1s) return;
-    const double speed = static_cast<double>(std::exchange(m_measuredBytes, 0)) / time.count();
-    m_speed = m_wasIdle ? std::max(m_speed, speed) : (std::min(m_speed, 2 * speed) + speed) / 2 + 1;
-    m_measuredSince = LanClock::now();
-    m_wasIdle = false;
-}
-
-bool LanLine::Take(std::string_view piece, size_t largestMessage) {
-    if (piece.size() < PieceHeadBytes) return false;
-    uint64_t number = 0;
-    for (size_t i = 0; i < NumberBytes; i++) number |= uint64_t{static_cast<uint8_t>(piece[i])} << 8 * i;
-    if (number < m_next) return true;  // came over another link already
-    if (number - m_next > MostEarlyPieces) return false;
-    piece.remove_prefix(NumberBytes);
-    if (m_early.try_emplace(number, piece).second) m_earlyBytes += piece.size();
-    while (!m_early.empty() && m_early.begin()->first == m_next) {
-        const std::string bytes = std::move(m_early.extract(m_early.begin()).mapped());
-        m_earlyBytes -= bytes.size();
+void LanLine::TakePiece(uint64_t number, std::string_view piece) {
+    if (number < m_next) return;  // once more
+    m_damaged |= number - m_next >= MostUnderWay || piece.empty();
+    if (m_damaged) return;
+    m_early.try_emplace(number, piece);
+    while (!m_early.empty() && m_early.begin()->first == m_next && !m_damaged) {
+        m_damaged = !m_compression->Unpack(m_early.begin()->second, m_input.bytes);
+        m_early.erase(m_early.begin());
         m_next++;
-        m_message.append(bytes, 1);
-        if (!(bytes[0] & MoreFollows)) m_messages.push_back({bytes[0], std::exchange(m_message, {})});
     }
-    return m_message.size() <= largestMessage && m_earlyBytes <= 2 * largestMessage;
 }
 
-std::optional<LanLink::Frame> LanLine::TakeMessage() {
-    if (m_messages.empty()) return std::nullopt;
-    LanLink::Frame message = std::move(m_messages.front());
-    m_messages.pop_front();
-    return message;
+std::optional<LanFrame> LanLine::TakeMessage(size_t largest) { return m_input.Take(largest); }
+
+// ---- How fast ----
+
+void LanLine::MeasureTrip(LanClock::duration trip) {
+    if (trip > LongestTrip) return;
+    const bool first = m_trip == 0s;
+    m_spread = first ? trip / 2 : (3 * m_spread + std::chrono::abs(trip - m_trip)) / 4;
+    m_trip = first ? trip : (7 * m_trip + trip) / 8;
+    m_shortestTrip = first ? trip : std::min(m_shortestTrip, trip);
+    m_shortestInRound = std::min(m_shortestInRound, trip);
+    m_patience = std::clamp(m_trip + 4 * m_spread, LeastPatience, MostPatience);
 }
 
-LanClock::duration LanLine::Delay() const {
-    return m_pieces.empty() ? LanClock::duration() : LanClock::now() - m_pieces.front().added;
+void LanLine::AdaptWindow() {
+    const LanClock::time_point now = LanClock::now();
+    if (now < m_roundEnd) return;
+    constexpr double LeastWindow = 8;
+    const bool queued = m_shortestInRound < LongestTrip && m_shortestInRound > m_shortestTrip * 3 / 2 + 50ms;
+    const bool crowded = queued || m_lostInRound > 2 + m_arrivedInRound / 4;
+    if (crowded || m_wasFull)
+        m_window = std::clamp(m_window * (crowded ? 0.75 : 1.5), LeastWindow, double{MostUnderWay});
+    m_shortestTrip += m_shortestTrip / 1024;  // the way may have changed
+    m_shortestInRound = LongestTrip;
+    m_arrivedInRound = m_lostInRound = 0;
+    m_wasFull = false;
+    m_roundEnd = now + std::max<LanClock::duration>(m_trip, 1ms);
 }
 
-LanClock::duration LanLine::Standstill() const {
-    return m_pieces.empty() ? LanClock::duration() : LanClock::now() - std::max(m_pieces.front().added, m_lastArrival);
+LanClock::duration LanLine::Delay() const { return m_pieces.empty() ? Backlog() : TimeSince(m_pieces.front().added); }
+
+LanClock::duration LanLine::Backlog() const {
+    const auto unsent = std::ranges::find(m_pieces, 0, &Piece::copies);
+    if (unsent != m_pieces.end()) return TimeSince(unsent->added);
+    return m_messages.empty() ? LanClock::duration() : TimeSince(m_messages.front().added);
 }
 
-std::chrono::duration<double> LanLine::TimeLeft() const {
-    return std::chrono::duration<double>(static_cast<double>(m_unsentBytes) / m_speed);
-}
+LanClock::duration LanLine::Standstill() const { return std::min(Delay(), TimeSince(m_lastArrival)); }

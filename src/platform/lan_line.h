@@ -1,85 +1,94 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
-#include <vector>
+#include <string_view>
 
-#include "platform/lan_link.h"
+#include "platform/lan_frame.h"
+#include "platform/lan_socket.h"
+#include "platform/secure_datagrams.h"
 
-// What two programs say to each other, over several links at once: one that has lost a packet stands still for a while,
-// and then the others carry what it owes. Messages travel in numbered pieces, and arrive whole, once and in order even
-// when every link breaks and new ones come.
+// What two programs say to each other, in datagrams: a lost one holds up nothing but itself, and is soon sent again.
+// Messages are compressed as one stream, which travels in numbered pieces. They arrive whole, once and in order,
+// however long the line was cut. Every datagram tells which pieces have come, and has room for those that may have got
+// lost.
 class LanLine {
   public:
-    // What a link carries that isn't known to have arrived.
-    struct Load {
-        struct Part {
-            uint64_t number;
-            size_t bytes;
-        };
-        std::deque<Part> parts;
-        size_t bytes = 0;
-        uint64_t taken = 0;
-    };
+    LanLine();
+    ~LanLine();
+
+    // What was said before waits for it. The secret is known at both ends alone.
+    void Begin(uint64_t id, std::string_view secret, SecureDatagrams::Side side);
+    uint64_t Id() const { return m_id; }  // the same at both ends; 0 before it begins
 
     void Add(char kind, std::string_view message);
-    bool HasWork() const { return m_unsent < m_end || m_sparse < m_end || IsOverdue(); }
-    // Gives the link what it has room for: what is overdue elsewhere, what nobody has carried yet, and while that is
-    // little, what too few others carry: then a packet that gets lost delays nothing.
-    void Send(LanLink& link, Load& load);
-    void NoteTaken(Load& load, uint64_t taken);
-    void Lose(Load& load);  // its link has ended
+    std::optional<LanFrame> TakeMessage(size_t largest);
 
-    // False for a piece that the other end can't have sent, or when a message gets larger than allowed.
-    bool Take(std::string_view piece, size_t largestMessage);
-    std::optional<LanLink::Frame> TakeMessage();
+    std::string TakeDatagram();  // the next that is due; empty when there is none
+    // Only the newest of the other end shows that he lives, and where: anybody can send a copy.
+    enum Origin { Stranger, OtherEnd, OtherEndNow };
+    Origin Receive(std::string_view datagram);
+    bool IsDamaged() const { return m_damaged || m_input.IsOversized(); }  // no honest program has sent this
 
     size_t WaitingBytes() const { return m_waitingBytes; }
-    LanClock::duration Delay() const;                // of the oldest piece that hasn't arrived
-    LanClock::duration Standstill() const;           // while something waits
-    std::chrono::duration<double> TimeLeft() const;  // until the links can take what none has had
+    LanClock::duration Delay() const;       // of the oldest message that hasn't arrived
+    LanClock::duration Backlog() const;     // of the oldest that hasn't left
+    LanClock::duration Standstill() const;  // while something waits
 
-    uint64_t id = 0;  // the same at both ends; 0 before the first link
     LanClock::time_point lastLinked = LanClock::now();
 
-    static constexpr char PieceFrame = 2;
-    static constexpr size_t LargestPiece = 8192;
-
   private:
+    static constexpr size_t MostUnderWay = 256;  // pieces; the other end keeps no more that come early
+    struct Compression;
+    struct Message {
+        std::string bytes;
+        LanClock::time_point added;
+    };
     struct Piece {
         std::string bytes;
         LanClock::time_point added, sent{};
-        std::vector<const Load*> carriers{};
+        int copies = 0;
         bool arrived = false;
-
-        bool IsWith(const Load& load) const { return std::ranges::count(carriers, &load) > 0; }
     };
-    uint64_t Begin() const { return m_end - m_pieces.size(); }
-    Piece* Find(uint64_t number) { return number >= Begin() && number < m_end ? &m_pieces[number - Begin()] : nullptr; }
-    bool IsOverdue() const;
-    void Give(uint64_t number, LanLink& link, Load& load);
-    void MeasureSpeed(size_t arrivedBytes);
+    uint64_t Oldest() const { return m_end - m_pieces.size(); }
+    size_t CountUnderWay() const;
+    void CutPieces();
+    std::string ChoosePieces();
+    std::string WriteHead();
+    void ReadHead(std::string_view& datagram, bool newest);
+    void NoteArrived(uint64_t number);
+    void TakePiece(uint64_t number, std::string_view piece);
+    void MeasureTrip(LanClock::duration trip);
+    void AdaptWindow();
 
-    std::deque<Piece> m_pieces;  // from the oldest that hasn't arrived on
-    uint64_t m_end = 0;          // the number of the next that is added
-    uint64_t m_unsent = 0;       // of the first that no link has had
-    uint64_t m_sparse = 0;       // of the first that could do with more
-    size_t m_waitingBytes = 0, m_unsentBytes = 0;
-    LanClock::time_point m_lastArrival;
-    LanClock::duration m_usualTime = std::chrono::milliseconds(200);  // in which a piece arrives when nothing is lost
+    uint64_t m_id = 0;
+    std::optional<SecureDatagrams> m_secure;
+    std::unique_ptr<Compression> m_compression;
 
-    double m_speed = 1e6;  // bytes a second; of a line that was never full a guess
-    LanClock::time_point m_measuredSince = LanClock::now();
-    size_t m_measuredBytes = 0;
-    bool m_wasIdle = true;  // since then
+    std::deque<Message> m_messages;  // that haven't been cut
+    size_t m_cutBytes = 0;           // of the first of them
+    std::deque<Piece> m_pieces;      // from the oldest that hasn't arrived on
+    uint64_t m_end = 0;              // the number of the next
+    size_t m_waitingBytes = 0;
+    LanClock::time_point m_lastArrival, m_lastSent;
 
+    // How long an answer takes, and how many pieces may be under way: more until they get lost or wait somewhere.
+    LanClock::duration m_trip{}, m_spread{}, m_shortestTrip{}, m_shortestInRound = LanClock::duration::max();
+    LanClock::duration m_patience = std::chrono::milliseconds(300);
+    double m_window = 32;
+    LanClock::time_point m_roundEnd;
+    size_t m_arrivedInRound = 0, m_lostInRound = 0;
+    bool m_wasFull = false;
+
+    uint64_t m_newest = 0;      // datagram
+    uint32_t m_othersTime = 0;  // in it
+    LanClock::time_point m_newestCame;
+    bool m_answerDue = false, m_damaged = false;
     std::map<uint64_t, std::string> m_early;  // came before one that is missing
-    size_t m_earlyBytes = 0;
     uint64_t m_next = 0;
-    std::string m_message;  // as far as it has come
-    std::deque<LanLink::Frame> m_messages;
+    LanFrameReader m_input;
 };

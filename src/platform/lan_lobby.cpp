@@ -13,6 +13,7 @@
 #include "core/memory/bit_stream.h"
 #include "platform/lan_discovery.h"
 #include "platform/lan_line.h"
+#include "platform/lan_link.h"
 #include "platform/lan_search.h"
 #include "platform/wire_form.h"
 
@@ -27,17 +28,16 @@ constexpr size_t MostUnreadBytes = size_t{16} << 20, MostUnreadOwnerBytes = size
 constexpr size_t MostWaitingBytes = 2 * LargestOwnerMessage;  // for one member
 constexpr auto GreetingTime = 4s;                             // to be admitted
 constexpr auto ReturnTime = 10s, RelinkTime = 5s;  // to find the new owner, and to come back after a broken link
-constexpr auto SilenceBeforeCall = 3s;             // then a link is no help, and a member calls the owner anew
+constexpr size_t MostCalls = 4;                    // at once: packets get lost
 constexpr LanClock::duration RecallPeriod = 200ms,
                              CallPeriod = 1s;  // between two calls, and while the last one is still open
 constexpr auto SearchPeriod = 2s, SearchPeriodInCompany = 10s;  // for those who are missing
 constexpr uint64_t LobbyIdBase = 0x0186000000000000;
 
-// The caller says hello and is welcomed or turned away. From then on the link is one of several that carry the line of
-// the two, until one of them says farewell.
-enum FrameKind : char { HelloFrame = LanLine::PieceFrame + 1, WelcomeFrame, FarewellFrame };
+// The caller says hello and is welcomed or turned away. From then on the two talk over their line, until one of them
+// says farewell or the link ends.
+enum FrameKind : char { HelloFrame = 1, WelcomeFrame, FarewellFrame };
 enum MessageKind : char { StateMessage, PlainMessage };
-constexpr size_t LinksOfALine = 4;
 
 struct Hello {
     std::string passwordProof;
@@ -113,7 +113,8 @@ struct Connection {
     Connection(Socket socket, const SecureIdentity& own, Role role, LanAddress address)
         : link(std::move(socket), own, role == Calling ? SecureStream::Calls : SecureStream::IsCalled),
           role(role),
-          address(address) {}
+          address(address),
+          lineAddress(role == Calling ? address : LanAddress()) {}
 
     bool IsAdmitted() const { return role == ToMember || role == ToOwner; }
     bool IsOpen() const { return !link.IsClosing() && !link.IsOver(); }
@@ -121,11 +122,11 @@ struct Connection {
     LanLink link;
     Role role;
     LanAddress address;
+    LanAddress lineAddress;  // from where his newest datagram came; a caller knows it
     uint64_t member = 0;
     LanClock::time_point greetingEnd = LanClock::now() + GreetingTime;
     std::optional<Hello> hello;  // while the answer is open
     bool greeted = false;        // a call that has said hello
-    LanLine::Load load;
 };
 
 uint64_t RandomNumber() {
@@ -171,14 +172,18 @@ class LanLobby::Service {
     void Wait(std::unique_lock<std::mutex>& held);
     void Step();
     void Serve(Connection& connection);
-    void TakeFrame(Connection& connection, LanLink::Frame& frame);
-    void TakeMessage(Connection& connection, LanLink::Frame& message);
+    void TakeFrame(Connection& connection, const LanFrame& frame);
+    void TakeMessages(Connection& connection);
+    void TakeMessage(Connection& connection, LanFrame& message);
+    void EndFor(Connection& connection);
     void CheckLimits(Connection& connection);
     void Leave(Connection& connection);
-    void SendLines();
+    void OpenDoor();
+    void ReceiveDatagrams();
+    bool Receive(Connection& connection, LanAddress from, std::string_view datagram);
+    void SendDatagrams();
     bool IsOverdue(const Connection& connection);
     void OnEnded(Connection& connection);
-    void Admit(Connection& connection, Connection::Role role);
 
     // As the owner
     std::vector<std::string> Advertise(std::string_view wish);
@@ -222,7 +227,7 @@ class LanLobby::Service {
     std::future<std::vector<LobbyListing>> m_search;  // for those who are missing
     LanClock::time_point m_nextSearch;
 
-    Socket m_listener = Socket::Listen();
+    Socket m_listener, m_datagrams;  // at the same port
     std::list<Connection> m_connections;
     std::deque<std::pair<LanClock::time_point, uint32_t>> m_calls;  // of the last second
     std::map<uint64_t, LanLine> m_lines;                            // also for members who are changing their owner
@@ -237,15 +242,16 @@ class LanLobby::Service {
 LanLobby::Service::Service(const Identity& own, const LobbyListing* lobby, std::string_view password)
     : lobbyId(lobby ? lobby->lobbyId : MakeLobbyId()), m_own(own), m_secure(MakeSecureIdentity(own)) {
     std::lock_guard held(lock);
+    OpenDoor();
     m_state.members = {lobby ? Member(lobby->ownerKey, lobby->address) : Member(own.PublicKey(), {})};
     m_beacon =
         std::make_unique<LanBeacon>(LanService::Lobbies, [this](std::string_view wish) { return Advertise(wish); });
     if (lobby) {
         auto passwordLock = lobby->data.find(LobbyPasswordKey);
         if (passwordLock != lobby->data.end()) m_passwordKey = MakePasswordKey(passwordLock->second, password);
-        IsOwner() ? Lose() : CallOwner();
+        IsOwner() || !m_datagrams ? Lose() : CallOwner();
     } else {
-        m_entered = m_listener && m_beacon->IsListening();
+        m_entered = m_datagrams && m_beacon->IsListening();
         m_entered ? Report(LobbyEvent::Entered) : Lose();
     }
     m_thread = std::thread(&Service::Run, this);
@@ -303,7 +309,7 @@ bool LanLobby::Service::Send(uint64_t member, std::string_view bytes) {
 
 LanLobby::LineState LanLobby::Service::GetLineState(uint64_t member) {
     LineState state{
-        .delay = m_lines[member].Delay(), .silence = LanClock::duration::max(), .left = m_lines[member].TimeLeft()};
+        .delay = m_lines[member].Delay(), .backlog = m_lines[member].Backlog(), .silence = LanClock::duration::max()};
     for (const Connection* one : LinksTo(member)) state.silence = std::min(state.silence, one->link.Silence());
     return state;
 }
@@ -326,18 +332,23 @@ void LanLobby::Service::Run() {
 }
 
 void LanLobby::Service::Wait(std::unique_lock<std::mutex>& held) {
-    constexpr int LongestWaitMs = 50;
-    std::vector<pollfd> waits{{m_waker.Descriptor(), POLLIN, 0}, {m_listener.Descriptor(), POLLIN, 0}};
+    constexpr int LongestWaitMs = 50, LongestWaitToSendMs = 10;
+    std::vector<pollfd> waits;
+    for (int one : {m_waker.Descriptor(), m_listener.Descriptor(), m_datagrams.Descriptor()})
+        waits.push_back({one, POLLIN, 0});
     for (const Connection& connection : m_connections)
-        waits.push_back({connection.link.Descriptor(), short(POLLIN | (connection.link.HasOutput() ? POLLOUT : 0)), 0});
+        waits.push_back(
+            {connection.link.GetSocket().Descriptor(), short(POLLIN | (connection.link.HasOutput() ? POLLOUT : 0)), 0});
+    const bool busy = std::ranges::any_of(m_lines, [](const auto& line) { return line.second.WaitingBytes() > 0; });
     held.unlock();
-    poll(waits.data(), waits.size(), LongestWaitMs);
+    poll(waits.data(), waits.size(), busy ? LongestWaitToSendMs : LongestWaitMs);
     held.lock();
     m_waker.Reset();
 }
 
 void LanLobby::Service::Step() {
     if (m_listener) AcceptStrangers();
+    ReceiveDatagrams();
     for (auto connection = m_connections.begin(); connection != m_connections.end();) {
         Serve(*connection);
         if (!connection->link.IsOver() && !IsOverdue(*connection)) {
@@ -347,7 +358,7 @@ void LanLobby::Service::Step() {
         OnEnded(*connection);
         connection = m_connections.erase(connection);
     }
-    SendLines();
+    SendDatagrams();
     if (m_lost || m_leaving) return;
     if (!IsOwner()) return WatchOwner();
     DropAbsentMembers();
@@ -360,40 +371,44 @@ void LanLobby::Service::Serve(Connection& connection) {
     link.longestSilence = longestSilence;
     link.Transfer();
     if (connection.role == Connection::Calling && !link.OtherKey().empty()) SayHello(connection);
-    while (std::optional<LanLink::Frame> frame = link.TakeFrame()) TakeFrame(connection, *frame);
+    while (std::optional<LanFrame> frame = link.TakeFrame()) TakeFrame(connection, *frame);
     if (connection.hello && connection.IsOpen()) AnswerHello(connection);
     if (connection.IsAdmitted() && !link.IsClosing()) {
-        m_lines[connection.member].NoteTaken(connection.load, link.takenByOther);
         m_lines[connection.member].lastLinked = LanClock::now();
         CheckLimits(connection);
     }
     if (m_leaving) Leave(connection);
 }
 
-void LanLobby::Service::TakeFrame(Connection& connection, LanLink::Frame& frame) {
-    const bool fromOwner = connection.role == Connection::Calling || connection.role == Connection::ToOwner;
-    const size_t largest = fromOwner ? LargestOwnerMessage : LargestMemberMessage;
+void LanLobby::Service::TakeFrame(Connection& connection, const LanFrame& frame) {
     if (frame.kind == HelloFrame && connection.role == Connection::Stranger && !connection.hello) {
         connection.hello = FromBytes<Hello>(frame.body);
         if (!connection.hello) TurnAway(connection);
     } else if (frame.kind == WelcomeFrame && connection.role == Connection::Calling) {
         TakeWelcome(connection, frame.body);
-    } else if (frame.kind == LanLine::PieceFrame && connection.IsAdmitted() &&
-               m_lines[connection.member].Take(frame.body, largest)) {
-        connection.link.taken++;
-        while (!connection.link.IsClosing()) {
-            std::optional<LanLink::Frame> message = m_lines[connection.member].TakeMessage();
-            if (!message) break;
-            TakeMessage(connection, *message);
-        }
     } else {
-        fromOwner ? Lose() : TurnAway(connection);
+        EndFor(connection);
         const auto former = m_state.FindFormer(connection.link.OtherKey());
         if (frame.kind == FarewellFrame && former != m_state.former.end()) former->way = FormerMember::Left;
     }
 }
 
-void LanLobby::Service::TakeMessage(Connection& connection, LanLink::Frame& message) {
+// He has said farewell, or what no honest program says.
+void LanLobby::Service::EndFor(Connection& connection) {
+    connection.role == Connection::Calling || connection.role == Connection::ToOwner ? Lose() : TurnAway(connection);
+}
+
+void LanLobby::Service::TakeMessages(Connection& connection) {
+    const size_t largest = connection.role == Connection::ToOwner ? LargestOwnerMessage : LargestMemberMessage;
+    while (!connection.link.IsClosing()) {
+        std::optional<LanFrame> message = m_lines[connection.member].TakeMessage(largest);
+        if (m_lines[connection.member].IsDamaged()) return EndFor(connection);
+        if (!message) return;
+        TakeMessage(connection, *message);
+    }
+}
+
+void LanLobby::Service::TakeMessage(Connection& connection, LanFrame& message) {
     if (message.kind == PlainMessage)
         Report(LobbyEvent::Message, connection.member, std::move(message.body));
     else if (connection.role == Connection::ToOwner)
@@ -421,14 +436,47 @@ void LanLobby::Service::Leave(Connection& connection) {
     connection.link.Close();
 }
 
-// Each link that has room takes a share, the one that owes least first.
-void LanLobby::Service::SendLines() {
-    for (auto& [member, line] : m_lines) {
-        if (!line.HasWork()) continue;
-        std::vector<Connection*> links = LinksTo(member);
-        std::ranges::sort(links, {}, [](const Connection* one) { return one->load.bytes; });
-        for (Connection* one : links)
-            if (line.HasWork()) line.Send(one->link, one->load);
+void LanLobby::Service::OpenDoor() {
+    constexpr int MostTries = 16;  // somebody may have the port for datagrams
+    for (int i = 0; i < MostTries && !m_datagrams; i++) {
+        m_listener = Socket::Listen();
+        if (m_listener) m_datagrams = Socket::OpenDatagrams(m_listener.Port());
+    }
+}
+
+// Each member is heard from the machine of his link alone, and only he can make datagrams for his line.
+void LanLobby::Service::ReceiveDatagrams() {
+    constexpr int MostAtOnce = 1024;  // then the others have their turn
+    LanAddress from;
+    for (int i = 0; i < MostAtOnce; i++) {
+        const std::optional<std::string> datagram = m_datagrams.ReceiveDatagram(from);
+        if (!datagram) return;
+        for (Connection& one : m_connections)
+            if (one.IsAdmitted() && one.IsOpen() && one.address.host == from.host && Receive(one, from, *datagram))
+                break;
+    }
+}
+
+bool LanLobby::Service::Receive(Connection& connection, LanAddress from, std::string_view datagram) {
+    const LanLine::Origin origin = m_lines[connection.member].Receive(datagram);
+    if (origin == LanLine::Stranger) return false;
+    if (origin == LanLine::OtherEndNow) {
+        connection.link.NoteSignOfLife();
+        connection.lineAddress = from;
+    }
+    TakeMessages(connection);
+    if (connection.IsOpen()) CheckLimits(connection);
+    return true;
+}
+
+void LanLobby::Service::SendDatagrams() {
+    for (const Connection& one : m_connections) {
+        if (!one.IsAdmitted() || !one.IsOpen() || !one.lineAddress.port) continue;
+        const uint32_t own = one.link.GetSocket().Own().host;  // at which the other one knows this machine
+        for (bool goesOn = true; goesOn;) {
+            const std::string datagram = m_lines[one.member].TakeDatagram();
+            goesOn = !datagram.empty() && m_datagrams.SendDatagram(one.lineAddress, datagram, own);
+        }
     }
 }
 
@@ -441,16 +489,9 @@ bool LanLobby::Service::IsOverdue(const Connection& connection) {
 }
 
 void LanLobby::Service::OnEnded(Connection& connection) {
-    if (connection.IsAdmitted()) m_lines[connection.member].Lose(connection.load);
     if (connection.link.IsClosing() || m_lost) return;
     if (connection.role == Connection::Calling) OnCallFailed(connection.link.WasRefused());
     if (connection.role == Connection::ToOwner && LinksTo(Owner()).empty()) Doubt();
-}
-
-void LanLobby::Service::Admit(Connection& connection, Connection::Role role) {
-    connection.role = role;
-    connection.link.largestFrame = LanLine::LargestPiece;
-    connection.link.Compress();
 }
 
 // ---- As the owner ----
@@ -518,20 +559,20 @@ void LanLobby::Service::AnswerHello(Connection& connection) {
     const std::string& key = connection.link.OtherKey();
     connection.member = IdOfPublicKey(key);
     if (hello.line) {
-        if (hello.line != m_lines[connection.member].id) return TurnAway(connection);
-        if (LinksTo(connection.member).size() >= 2 * LinksOfALine) return connection.link.Close();
+        if (hello.line != m_lines[connection.member].Id()) return TurnAway(connection);
+        for (Connection* old : LinksTo(connection.member)) old->link.Close();
     } else {
         if (!hello.returning || !LinksTo(connection.member).empty()) Remove(connection.member);  // his former self
         if (!FindMember(connection.member))
             m_state.members.emplace_back(key, LanAddress{connection.address.host, hello.port});
         ForgetFormer(key);
         m_state.time = std::time(nullptr) + timeOffset;
-        m_lines[connection.member].id = RandomNumber();
+        m_lines[connection.member].Begin(RandomNumber(), connection.link.Name(), SecureDatagrams::IsCalled);
         m_lines[connection.member].Add(StateMessage, ToBytes(m_state));
         m_stateChanged = true;
     }
-    connection.link.Send(WelcomeFrame, ToBytes(Welcome{m_lines[connection.member].id}));
-    Admit(connection, Connection::ToMember);
+    connection.link.Send(WelcomeFrame, ToBytes(Welcome{m_lines[connection.member].Id()}));
+    connection.role = Connection::ToMember;
 }
 
 void LanLobby::Service::ForgetFormer(const std::string& key) {
@@ -578,7 +619,7 @@ void LanLobby::Service::SendState() {
     m_state.time = std::time(nullptr) + timeOffset;
     const std::string bytes = ToBytes(m_state);
     for (const Member& member : m_state.members)
-        if (m_lines[member.id].id) m_lines[member.id].Add(StateMessage, bytes);
+        if (m_lines[member.id].Id()) m_lines[member.id].Add(StateMessage, bytes);
     m_waker.Wake();
 }
 
@@ -628,12 +669,11 @@ void LanLobby::Service::CallOwner() {
     m_lastCall = LanClock::now();
 }
 
-// More than one call at a time helps where packets get lost.
 void LanLobby::Service::CallOwnerAgain() {
     const auto isCall = [](const Connection& one) { return one.role == Connection::Calling && one.IsOpen(); };
     const auto open = static_cast<size_t>(std::ranges::count_if(m_connections, isCall));
     const bool soon = !open && LinksTo(Owner()).empty();
-    if (open < LinksOfALine && LanClock::now() > m_lastCall + (soon ? RecallPeriod : CallPeriod)) CallOwner();
+    if (open < MostCalls && LanClock::now() > m_lastCall + (soon ? RecallPeriod : CallPeriod)) CallOwner();
 }
 
 void LanLobby::Service::OnCallFailed(bool refused) {
@@ -650,11 +690,12 @@ void LanLobby::Service::Doubt() {
 
 void LanLobby::Service::SayHello(Connection& connection) {
     if (connection.link.IsClosing() || std::exchange(connection.greeted, true)) return;
+    if (!LinksTo(connection.member).empty()) return connection.link.Close();  // another call was answered sooner
     if (connection.link.OtherKey() != m_state.members.front().key) {
         connection.link.Close();
         return OnCallFailed(true);  // somebody else is there now
     }
-    const uint64_t line = m_lines[connection.member].id;
+    const uint64_t line = m_lines[connection.member].Id();
     connection.link.Send(
         HelloFrame,
         ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
@@ -666,9 +707,9 @@ void LanLobby::Service::SayHello(Connection& connection) {
 void LanLobby::Service::TakeWelcome(Connection& connection, std::string_view bytes) {
     const std::optional<Welcome> welcome = FromBytes<Welcome>(bytes);
     LanLine& line = m_lines[connection.member];
-    if (!welcome || connection.member != Owner() || (line.id && line.id != welcome->line)) return Lose();
-    line.id = welcome->line;
-    Admit(connection, Connection::ToOwner);
+    if (!welcome || connection.member != Owner() || (line.Id() && line.Id() != welcome->line)) return Lose();
+    if (!line.Id()) line.Begin(welcome->line, connection.link.Name(), SecureDatagrams::Calls);
+    connection.role = Connection::ToOwner;
     m_doubtEnd.reset();
     m_cutOff = false;
 }
@@ -697,19 +738,10 @@ bool LanLobby::Service::HasWitness() const {
     });
 }
 
-// Sees to it that there are enough links, and to what follows when there is none. A refused call then shows that the
-// owner has gone, an answered one that he hasn't. Silence shows nothing.
+// Sees to what follows when the link to the owner has ended. A refused call then shows that he has gone, an answered
+// one that he hasn't. Silence shows nothing.
 void LanLobby::Service::WatchOwner() {
-    if (!m_doubtEnd) {
-        if (!m_entered || !m_lines[Owner()].id) return;
-        std::vector<Connection*> links = LinksTo(Owner());
-        const auto silent = std::ranges::partition(
-            links, [](const Connection* one) { return one->link.Silence() < SilenceBeforeCall; });
-        const size_t good = links.size() - silent.size();
-        if (good < LinksOfALine) return CallOwnerAgain();
-        for (Connection* one : silent) one->link.Close();
-        return;
-    }
+    if (!m_doubtEnd) return;
     const LanClock::time_point now = LanClock::now();
     const bool isNext = m_state.members[1].id == m_own.Id();
     if (isNext ? HasWitness() : now > *m_doubtEnd) {

@@ -75,9 +75,9 @@ class LanLobby {
     // where he was when he gets through in time.
     void SetLongestSilence(LanClock::duration silence);
     struct LineState {
-        LanClock::duration delay{};            // of the oldest that was sent to him and hasn't arrived
-        LanClock::duration silence{};          // since anything came from him
-        std::chrono::duration<double> left{};  // until the link can take what waits here for him
+        LanClock::duration delay{};    // of the oldest that was sent to him and hasn't arrived
+        LanClock::duration backlog{};  // of the oldest that still waits here, as his line takes no more
+        LanClock::duration silence{};  // since anything came from him
     };
     LineState GetLineState(uint64_t member) const;
     std::string KeyOf(uint64_t member) const;  // his public key, also when he has left; empty for a stranger

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netinet/tcp.h>
@@ -49,15 +50,19 @@ void SetOption(const Socket& socket, int level, int option, int value) {
     setsockopt(socket.Descriptor(), level, option, &value, sizeof value);
 }
 
+// Between two tries to get through a second passes at most. A link that says nothing lasts however long the network is
+// cut, and the system asks every second whether there is still a program at the other end.
 void SetLinkOptions(const Socket& link) {
-    constexpr int MostUnsentBytes = 4096;  // the rest waits with us, who can join and count it
 #ifndef TCP_RTO_MAX_MS
     constexpr int TCP_RTO_MAX_MS = 44;  // newer systems know it
 #endif
-    constexpr int LongestPauseMs = 1000;  // between two tries to get through
+    constexpr int MostQuestions = 127;
     SetOption(link, IPPROTO_TCP, TCP_NODELAY, 1);
-    SetOption(link, IPPROTO_TCP, TCP_NOTSENT_LOWAT, MostUnsentBytes);
-    SetOption(link, IPPROTO_TCP, TCP_RTO_MAX_MS, LongestPauseMs);
+    SetOption(link, IPPROTO_TCP, TCP_RTO_MAX_MS, 1000);
+    SetOption(link, IPPROTO_TCP, TCP_KEEPIDLE, 1);
+    SetOption(link, IPPROTO_TCP, TCP_KEEPINTVL, 1);
+    SetOption(link, IPPROTO_TCP, TCP_KEEPCNT, MostQuestions);
+    SetOption(link, SOL_SOCKET, SO_KEEPALIVE, 1);
 }
 
 Socket OpenBound(int type, uint16_t port) {
@@ -146,9 +151,17 @@ Socket Socket::OpenDatagrams(uint16_t port) {
     return opened;
 }
 
-void Socket::SendDatagram(LanAddress to, std::string_view bytes) const {
+bool Socket::SendDatagram(LanAddress to, std::string_view bytes, uint32_t from) const {
     SystemAddress target(to);
-    sendto(m_descriptor, bytes.data(), bytes.size(), 0, target.Pointer(), target.size);
+    iovec content{const_cast<char*>(bytes.data()), bytes.size()};
+    alignas(cmsghdr) char options[CMSG_SPACE(sizeof(in_pktinfo))]{};
+    msghdr message{target.Pointer(), target.size, &content, 1, options, sizeof options, 0};
+    cmsghdr* const option = CMSG_FIRSTHDR(&message);
+    *option = {CMSG_LEN(sizeof(in_pktinfo)), IPPROTO_IP, IP_PKTINFO};
+    const in_pktinfo source{0, {htonl(from)}, {}};
+    std::memcpy(CMSG_DATA(option), &source, sizeof source);
+    if (!from) message.msg_controllen = 0;
+    return sendmsg(m_descriptor, &message, 0) >= 0 || errno != EAGAIN;
 }
 
 std::optional<std::string> Socket::ReceiveDatagram(LanAddress& from) const {
@@ -160,10 +173,10 @@ std::optional<std::string> Socket::ReceiveDatagram(LanAddress& from) const {
     return std::string(bytes, static_cast<size_t>(size));
 }
 
-uint16_t Socket::Port() const {
+LanAddress Socket::Own() const {
     SystemAddress own;
     getsockname(m_descriptor, own.Pointer(), &own.size);
-    return own.Plain().port;
+    return own.Plain();
 }
 
 Waker::Waker() : m_event(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}

@@ -44,12 +44,14 @@ class Socket {
     static Socket OpenDatagrams(uint16_t port);
     Socket Accept(LanAddress& from) const;
 
-    void SendDatagram(LanAddress to, std::string_view bytes) const;
+    // False when the system takes no more now. `from` is one of this machine's addresses, or 0 for any.
+    bool SendDatagram(LanAddress to, std::string_view bytes, uint32_t from = 0) const;
     std::optional<std::string> ReceiveDatagram(LanAddress& from) const;
 
     explicit operator bool() const { return m_descriptor >= 0; }
     int Descriptor() const { return m_descriptor; }
-    uint16_t Port() const;
+    LanAddress Own() const;
+    uint16_t Port() const { return Own().port; }
 
   private:
     int m_descriptor = -1;

@@ -61,7 +61,7 @@ class Neighbours {
         const size_t stage = m_questions.size() - 1;
         for (const Machine& machine : m_machines)
             for (size_t i = 0; i < machine.answers.size(); i++)
-                if (stage == 0 || i % 10 == stage - 1) Send(machine.socket, from, "GWLAN1!L" + machine.answers[i]);
+                if (stage == 0 || i % 10 == stage - 1) Send(machine.socket, from, "GWLAN2!L" + machine.answers[i]);
     }
     static void Send(const Socket& socket, LanAddress to, const std::string& bytes) {
         const sockaddr_in there{AF_INET, htons(to.port), {htonl(to.host)}, {}};

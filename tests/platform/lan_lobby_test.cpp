@@ -10,6 +10,7 @@
 #include "core/memory/bit_stream.h"
 #include "own_loopback.h"
 #include "platform/lan_discovery.h"
+#include "platform/lan_line.h"
 #include "platform/lan_link.h"
 #include "platform/lan_search.h"
 #include "platform/wire_form.h"
@@ -223,12 +224,10 @@ TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
         std::string body;
     };
     const Attack attacks[] = {
-        {3, std::string(20000, 'x')},
-        {3, "\xff"},
-        {3, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
-        {4, "a welcome"},
-        {2, "a message before any hello"},
-        {1, "\x03"},  // compressed
+        {1, std::string(20000, 'x')},
+        {1, "\xff"},
+        {1, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
+        {2, "a welcome"},
         {9, ""},
     };
     for (const Attack& attack : attacks) {
@@ -236,7 +235,7 @@ TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
         link.Send(attack.kind, attack.body);
         EXPECT_TRUE(Eventually([&] {
             link.Transfer();
-            while (auto answer = link.TakeFrame()) EXPECT_EQ(answer->kind, 5) << "admitted";
+            while (auto answer = link.TakeFrame()) EXPECT_EQ(answer->kind, 3) << "admitted";
             return link.IsOver();
         })) << int(attack.kind);
     }
@@ -259,15 +258,18 @@ TEST_F(Lobby, WhoSaysThatHeLivesButReadsNothingIsGivenUp) {
         }
     };
     owner->SetLongestSilence(std::chrono::seconds(2));
-    LanLink link(Socket::Connect(Find().address), MakeSecureIdentity(ben), SecureStream::Calls);
-    link.Send(3, ToBytes(Hello{}));
-    bool welcome = false;
+    const LanAddress address = Find().address;
+    LanLink link(Socket::Connect(address), MakeSecureIdentity(ben), SecureStream::Calls);
+    link.Send(1, ToBytes(Hello{}));
+    const Socket datagrams = Socket::OpenDatagrams(0);
+    LanLine line;
     EXPECT_TRUE(Eventually([&] {
         link.Transfer();
-        if (!welcome && link.TakeFrame()) link.Compress(), welcome = true;
+        if (!line.Id() && link.TakeFrame()) line.Begin(1, link.Name(), SecureDatagrams::Calls);
+        if (const std::string life = line.TakeDatagram(); !life.empty()) datagrams.SendDatagram(address, life);
         return link.IsOver();
     }));
-    EXPECT_TRUE(welcome);
+    EXPECT_TRUE(line.Id());
     ExpectEvent(*owner, LobbyEvent::MemberLeft, ben.Id());
 }
 

@@ -12,9 +12,12 @@
 #include "match_record.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "online/achievement_conditions.h"
+#include "online/achievement_feeds.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/achievement_names.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "session/achievements.h"
@@ -116,7 +119,7 @@ class MatchCourse {
     static void NoteUnit(const char* what, const Unit& unit) { Note(unit.Owner, what, NameOf(unit)); }
 
     static void ListenOnce() {
-        static const bool listening = (ListenToForces(), ListenToNations(), true);
+        static const bool listening = (ListenToForces(), ListenToNations(), ListenForAchievements(), true);
         (void)listening;
     }
 
@@ -324,6 +327,9 @@ class MatchCourse {
             if (!file.Open(UserPath("earned.txt").c_str(), "wt")) return;
             WriteAchievementSection(file);
         }
+        for (int i = 0; i < AchievementCount; i++)
+            if (IsAchievementConditionMet(i, LocalPlayer))
+                m_known.Count("would earn", "achievement " + std::to_string(i));
         std::ifstream file(UserPath("earned.txt"));
         for (std::string line; std::getline(file, line);)
             if (line.starts_with("Ach")) m_known.Count("earns", line.substr(0, line.find(" //")));

@@ -13,7 +13,6 @@
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
 #include "online/achievement_conditions.h"
-#include "online/achievement_feeds.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/votes.h"
@@ -119,7 +118,7 @@ class MatchCourse {
     static void NoteUnit(const char* what, const Unit& unit) { Note(unit.Owner, what, NameOf(unit)); }
 
     static void ListenOnce() {
-        static const bool listening = (ListenToForces(), ListenToNations(), ListenForAchievements(), true);
+        static const bool listening = (ListenToForces(), ListenToNations(), true);
         (void)listening;
     }
 

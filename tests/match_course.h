@@ -12,9 +12,11 @@
 #include "match_record.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "online/achievement_conditions.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/achievement_names.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "session/achievements.h"
@@ -324,6 +326,9 @@ class MatchCourse {
             if (!file.Open(UserPath("earned.txt").c_str(), "wt")) return;
             WriteAchievementSection(file);
         }
+        for (int i = 0; i < AchievementCount; i++)
+            if (IsAchievementConditionMet(i, LocalPlayer))
+                m_known.Count("would earn", "achievement " + std::to_string(i));
         std::ifstream file(UserPath("earned.txt"));
         for (std::string line; std::getline(file, line);)
             if (line.starts_with("Ach")) m_known.Count("earns", line.substr(0, line.find(" //")));

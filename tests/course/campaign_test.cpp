@@ -5,6 +5,7 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "own_process.h"
+#include "second_lives.h"
 #include "state/units/route.h"
 #include "state/units/unit_lookup.h"
 #include "units/hosting/supply.h"
@@ -59,14 +60,19 @@ class Campaign : public PlanningGame {
                 if (Unit* unit = FindUnitByUID(carrier)) RequestDestroy(*unit);
             },
         };
-        TheSpeedDial->speeds.fill(4);
         const int64_t period = MatchCourse::Minute * 2 / 3;
         for (const auto& scene : scenes) {
             scene();
+            TheSpeedDial->speeds.fill(4);
             for (const int64_t end = referenceWorld->tick + period; referenceWorld->tick < end;) {
                 Frame();
                 course.Look();
             }
+            if (&scene == &scenes[1]) {
+                SaveAndLoad(course, [this](const char* text) { match.LoadSave(text); });
+                TakeCommand();
+            }
+            if (&scene == &scenes[2]) LetSomebodyJoin(course);
         }
         course.Compare();
     }

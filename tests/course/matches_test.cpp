@@ -9,8 +9,7 @@
 #include "match_course.h"
 #include "own_process.h"
 #include "players/surrender.h"
-#include "saved_digest.h"
-#include "session/files/saved_games.h"
+#include "second_lives.h"
 #include "session/head_world.h"
 #include "statesmen.h"
 
@@ -82,15 +81,10 @@ class Match : public GameParticipant {
         if (m_known.person == KnownMatch::IsAttacked) PlayFor(0.05, course);
         if (!FreeMatch::IsOver()) {
             m_person.reset();
-            ApplyDueMessages();
-            WriteWorldText("world.txt");
-            course.ReadSave("world.txt");
-            const SavedDigest saved;
-            FreeMatch::LoadSave("world.txt");
-            EXPECT_EQ(saved.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfSave)), "");
+            SaveAndLoad(course, FreeMatch::LoadSave);
             AutoPauseOff.fill(true);  // nobody would go on
             PlayFor(0.25, course);
-            GoOnAsSomebodyWhoJoins(course);
+            LetSomebodyJoin(course);
             PlayFor(0.1, course);
         }
         course.Compare();
@@ -100,23 +94,6 @@ class Match : public GameParticipant {
     }
 
   private:
-    // He gets the whole game, which must be the same.
-    static void GoOnAsSomebodyWhoJoins(MatchCourse& course) {
-        constexpr double OfRoutes = 1e-4;
-        ApplyDueMessages();
-        course.GoOnAs("joined");
-        const WorldDigest before(*referenceWorld, WorldDigest::OfGame);
-        BitStream snapshot;
-        WriteGameSnapshot(snapshot);
-        ResetWorldToEmpty();
-        ASSERT_TRUE(ReadGameSnapshot(snapshot));
-        EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), OfRoutes), "");
-        Session.AllowedTick = referenceWorld->tick;
-        displayWorld = referenceWorld;
-        RebuildHeadWorld();
-        ResetSimulationPacing();
-    }
-
     void PlayFor(double minutes, MatchCourse& course) {
         const int64_t ticks = std::llround(minutes * MatchCourse::Minute);
         const int64_t end = FreeMatch::Tick() + ticks, lastRound = rounds + 4 * ticks;

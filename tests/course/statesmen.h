@@ -35,9 +35,10 @@ class Statesmen {
 
   private:
     int Below(size_t n) { return int(m_random() % n); }
+    // Often one of the first, so that they meet again.
     int PickNation() {
         for (;;)
-            if (const int player = Below(size_t(PlayerCount)); PlayerTable[player].Active) return player;
+            if (const int player = Below(Below(2) ? 3 : size_t(PlayerCount)); PlayerTable[player].Active) return player;
     }
 
     void ChangeRelations(int player, int other) {

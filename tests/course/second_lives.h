@@ -1,0 +1,35 @@
+#pragma once
+
+// Where a known match goes on from a save, or as somebody has it who joins, it must be the same game.
+
+#include "match_course.h"
+#include "net/message_queue.h"
+#include "saved_digest.h"
+#include "session/files/saved_games.h"
+#include "session/head_world.h"
+#include "session/simulation_thread.h"
+
+inline void SaveAndLoad(MatchCourse& course, auto&& load) {
+    ApplyDueMessages();
+    WriteWorldText("world.txt");
+    course.ReadSave("world.txt");
+    const SavedDigest saved;
+    load("world.txt");
+    EXPECT_EQ(saved.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfSave)), "");
+}
+
+inline void LetSomebodyJoin(MatchCourse& course) {
+    constexpr double OfRoutes = 1e-4;
+    ApplyDueMessages();
+    course.GoOnAs("joined");
+    const WorldDigest before(*referenceWorld, WorldDigest::OfGame);
+    BitStream snapshot;
+    WriteGameSnapshot(snapshot);
+    ResetWorldToEmpty();
+    ASSERT_TRUE(ReadGameSnapshot(snapshot));
+    EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), OfRoutes), "");
+    Session.AllowedTick = referenceWorld->tick;
+    displayWorld = referenceWorld;
+    RebuildHeadWorld();
+    ResetSimulationPacing();
+}

@@ -111,7 +111,7 @@ struct HudHover {
     Unit* highlightedUnit = nullptr;
     int hoveredScoreRow = -1;
     int offerCardOf = -1;  // the nation whose offer's card is under the mouse
-    Box rightPanelPlace;  // names on the map keep clear of it
+    Box rightPanelPlace;   // names on the map keep clear of it
     bool objectivesHovered = false;
     bool briefingShown = false, briefingHovered = false;  // or the outcome
     bool continueHovered = false;                         // of the briefing

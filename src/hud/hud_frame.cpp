@@ -12,6 +12,7 @@
 #include "hud/hud_parts.h"
 #include "hud/news.h"
 #include "hud/units/group_selection.h"
+#include "hud/world_notices.h"
 #include "menus/main/slides.h"
 #include "net/chat_log.h"
 #include "net/network_session.h"
@@ -253,6 +254,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     else
         DrawHudReduced(hud);
     DrawRadiationPulses(hud);
+    if (!IsNetworkGame()) TellOfSurrenders();
     DrawNews(hud);
     if (LocalPlayer >= 0 || IsEventLogShown()) DrawJournal(hud);
     DrawChat(hud);

@@ -1,6 +1,7 @@
 #include "hud/world_notices.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -117,6 +118,17 @@ void ShowScriptMessage(const ScriptMessage& message) {
 }
 
 }  // namespace
+
+void TellOfSurrenders() {
+    constexpr int SurrendersText = 2926;
+    static ByPlayer<int64_t> told{};
+    for (int player = 0; player < PlayerCount; player++) {
+        const int64_t until = PlayerTable[player].SurrenderTick;
+        if (until <= UITick || std::exchange(told[player], until) == until || player == LocalPlayer) continue;
+        ShowNews(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])),
+                 PlayerTable[player].CurrentColor, NewsOf::Us);
+    }
+}
 
 void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);

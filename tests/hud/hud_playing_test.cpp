@@ -180,8 +180,8 @@ TEST_F(HudPlaying, AltOrdersFiveAtOnce) {
 TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
     const InfoPanelHover& hover = TheHud().info.hover;
     AddAndSelect("MissileTruck");
-    FindAlong({296, 1030}, {296, 1030}, [&] { return hover.deleteButton; });
-    FindAlong({50, 1300}, {50, 1300}, [&] { return hover.config; });
+    FindAlong({296, 900}, {296, 1030}, [&] { return hover.deleteButton; });
+    FindAlong({50, 1170}, {50, 1300}, [&] { return hover.config; });
 }
 
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {

@@ -199,6 +199,7 @@ TEST_F(Lesson, TakingACity) {
     ASSERT_TRUE(Comes(5181));
     game.Press("space");
     ASSERT_TRUE(Comes(5182));
+    game.Click(PlaceOf("LandingShip"));
     ASSERT_TRUE(game.RunUntil([] { return GetSelectedUnit() && GetSelectedUnit()->Hosted.size() == 4; }));
     land("Tank", 700);
     ASSERT_TRUE(Comes(5183));

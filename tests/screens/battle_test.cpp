@@ -45,13 +45,15 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     }
     tour.Press(ALLEGRO_KEY_J);
     tour.Wait(30);
-    tour.OpenPanel(ALLEGRO_KEY_P, "production");
+    tour.Press(ALLEGRO_KEY_P);
+    tour.Wait(40);
     tour.ClickAll({"BUILDINGS", "MISSILES AND BOMBS"}, 30);
     tour.Then([&tour] { tour.TurnWheel({850, 400}, -3); });
     tour.Wait(10);
     tour.Tell("further down", 30);
-    tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
-    tour.ClickAll({"Adria"}, 30);
+    tour.Press(ALLEGRO_KEY_O);
+    tour.Wait(40);
+    tour.ClickAll({"Gallia", "Adria"}, 30);
     tour.Then([] { referenceWorld->gameOver = true; });
     tour.Wait(30);
     tour.Tell("the end", 60);

@@ -43,6 +43,25 @@ class MenuTour : public ScreenTour {
             Tell(text, mostLines);
         }
     }
+    void SelectFirst(const std::string& type) {
+        Then([type] {
+            for (const UnitNode& node : referenceWorld->units)
+                if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == type)
+                    return SelectUnitAndShow(*node.unit, false, true);
+        });
+        Wait(15);
+    }
+    void ClickFirst(const std::string& type, int owner) {
+        Then([=, this] {
+            for (const UnitNode& node : referenceWorld->units) {
+                if (node.unit->Owner != owner || node.unit->Type->Name != type) continue;
+                float x = 0, y = 0, depth = 0;
+                ProjectRecordToScreen(*CurrentMap, node.unit->Position.mapX, node.unit->Position.mapY, x, y, depth);
+                MoveMouse({int(x), int(y)});
+                return First({[] {}, [] {}, [this] { PressAndRelease(); }});
+            }
+        });
+    }
     // Time flies in the game, and nobody looks.
     void LetPass(float minutes) {
         Then([minutes] {
@@ -99,14 +118,6 @@ class GameTour : public MenuTour {
     }
     void Sweep(ScreenPoint from = {0, 0}, ScreenPoint to = {1280, 720}, int step = 24) {
         Then([=, this] { SweepHud(from, to, step); });
-    }
-    void SelectFirst(const std::string& type) {
-        Then([type] {
-            for (const UnitNode& node : referenceWorld->units)
-                if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == type)
-                    return SelectUnitAndShow(*node.unit, false, true);
-        });
-        Wait(15);
     }
     void OpenPanel(int key, const std::string& name) {
         Press(key);

@@ -1,5 +1,6 @@
 #include "strokes.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstring>
@@ -50,18 +51,24 @@ uint32_t SumTransforms() {
     return Mix({SumRecords(model->m, sizeof model->m, 1), SumRecords(view->m, sizeof view->m, 1)});
 }
 
+// Among few corners a small change counts.
+int PartOfScreen(const ALLEGRO_VERTEX& corner) {
+    constexpr float Width = 160, Height = 90, Last = 7;
+    return int(std::clamp(corner.y / Height, 0.0f, Last)) * 8 + int(std::clamp(corner.x / Width, 0.0f, Last));
+}
+
 // Of the batch, as far as it uses the library's own form.
 template <class CornerAt>
 void AddCorners(const ALLEGRO_VERTEX_DECL* form, int count, CornerAt&& cornerAt) {
     Strokes::Stroke& stroke = Current();
     if (form) stroke.corners += size_t(count);
     if (form) return;
-    RoughSum& sum = stroke.transformed[SumTransforms()];
+    const uint32_t transforms = SumTransforms();
     for (int i = 0; i < count; i++) {
         const ALLEGRO_VERTEX& corner = cornerAt(i);
         if (corner.color.a == 0 && corner.x == 0 && corner.y == 0) continue;  // it only brings a texture to the card
         stroke.corners++;
-        sum.Add(&corner, sizeof corner);
+        stroke.transformed[{transforms, PartOfScreen(corner)}].Add(&corner, sizeof corner);
         stroke.placed++;
         stroke.across += double(corner.x);
         stroke.down += double(corner.y);
@@ -152,7 +159,8 @@ std::map<std::string, std::string> Strokes::Describe() const {
     std::map<std::string, std::string> texts;
     for (const auto& [shader, stroke] : ofShaders) {
         uint32_t all = stroke.sum;
-        for (const auto& [transform, sum] : stroke.transformed) all += Mix({transform, sum.Get()});
+        for (const auto& [place, sum] : stroke.transformed)
+            all += Mix({place.first, uint32_t(place.second), sum.Get()});
         char text[64];
         const double placed = std::max(1.0, double(stroke.placed));
         std::snprintf(text, sizeof text, "%zu@%.0f/%.0f#%04x", stroke.corners, stroke.across / placed,

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 
 // Adds records of numbers up, in whatever order they come, and so roughly that a last digit changes nothing.
 class RoughSum {
@@ -20,9 +21,10 @@ class RoughSum {
 struct Strokes {
     struct Stroke {
         size_t corners = 0, placed = 0;
-        double across = 0, down = 0;               // of those that stand in pixels
-        std::map<uint32_t, RoughSum> transformed;  // these corners, by their transformations
-        uint32_t sum = 0;                          // of all others, and of settings
+        double across = 0, down = 0;  // of those that stand in pixels
+        std::map<std::pair<uint32_t, int>, RoughSum>
+            transformed;   // these, by their transformations and parts of the screen
+        uint32_t sum = 0;  // of all others, and of settings
     };
     std::map<std::string, Stroke> ofShaders;
 

@@ -108,7 +108,7 @@ KNOWN_SCREEN(EachKindOfUnit) {
             for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
             steps.push_back([=, &tour] {
                 tour.TellNow(type->Name, 16);
-                tour.SweepHud({10, 250}, {450, 720}, 32);
+                tour.SweepHud({10, 250}, {340, 720}, 32);
             });
         }
         tour.First(steps);
@@ -207,6 +207,14 @@ void SelectByMouse(GameTour& tour) {
     tour.Click(ScreenPoint{700, 420}, 2);
     tell("sent together");
     tour.Then([&tour] { tour.TellWorld(); });
+    constexpr ScreenPoint GroupSign{346, 359};
+    tour.Click(GroupSign);
+    tell("a group by the sign");
+    tour.Type("abc");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tell("its name");
+    tour.Click(GroupSign);
+    tell("no group");
     tour.Press(ALLEGRO_KEY_1, ALLEGRO_KEY_LCTRL);
     tell("a group");
     tour.Then([] { ClearUnitSelection(); });
@@ -351,11 +359,27 @@ KNOWN_SCREEN(TheLessons) {
     tour.Open("Tutorial");
     tour.Click(ScreenPoint{1060, 225});
     tour.Wait(60);
-    for (int page = 1; page <= 12; page++) {
-        tour.Tell("page", 40);
-        tour.Press(ALLEGRO_KEY_ENTER);
-        tour.Wait(20);
-    }
+    const auto read = [&](const char* what) {
+        tour.Wait(50);
+        tour.Tell(what, 40);
+    };
+    read("the first words");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    read("a unit is to be selected");
+    tour.SelectFirst("Tank");
+    read("and sent");
+    tour.Click(ScreenPoint{700, 420}, 2);
+    read("which takes time");
+    tour.Press(ALLEGRO_KEY_SPACE);
+    read("it is on its way");
+    tour.LetPass(1);
+    read("it has arrived");
+    tour.ClickFirst("Infantry", 3);
+    read("it attacks");
+    tour.LetPass(1);
+    read("it has fought");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    read("the next lesson");
     tour.Run();
 }
 

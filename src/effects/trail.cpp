@@ -32,8 +32,12 @@ void Remove(Trail& trail, size_t index) {
     trail.length -= trail.points[index].toNext;
     trail.points.erase(trail.points.begin() + ptrdiff_t(index));
     trail.bends.erase(trail.bends.begin() + ptrdiff_t(index));
-    if (index > 0) Measure(trail, index - 1);
-    Measure(trail, index);
+    if (index > 0) {
+        Measure(trail, index - 1);
+        Measure(trail, index);
+    } else if (!trail.bends.empty()) {
+        trail.bends.front() = 1;
+    }
 }
 
 }  // namespace

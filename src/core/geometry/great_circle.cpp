@@ -7,8 +7,9 @@ void GreatCircleArc::Set(const Vec3& from, const Vec3& to) {
 }
 
 void GreatCircleArc::Compute() {
-    angle = AngularDistance(start, end);
-    normal = PerpendicularAxis(start, end);
+    float across;
+    normal = PerpendicularAxis(start, end, across);
+    angle = ArcTangent(across, DotVec3(start, end));
     tangent = CrossVec3(normal, start);
 }
 

@@ -1,21 +1,40 @@
 #include "core/geometry/vector_math.h"
 
+float ArcTangentAllAround(float y, float x) {
+    constexpr float surelyMore = 1e-30f;
+    const float ahead = std::fabs(x), aside = std::fabs(y);
+    const bool isSteep = aside > ahead;
+    const float low = isSteep ? ahead : aside, high = (isSteep ? aside : ahead) + surelyMore;
+    const bool isFlat = low <= TangentOfEighth * high;
+    float angle = isFlat ? ArcTangentInFront(low / high) : Pi / 4 + ArcTangentInFront((low - high) / (low + high));
+    if (isSteep) angle = Pi / 2 - angle;
+    return std::copysign(x < 0 ? Pi - angle : angle, y);
+}
+
 LatLon Vec3::ToLatLon() const { return {ArcTangent(z, std::sqrt(x * x + y * y)), ArcTangent(y, x)}; }
 
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b) {
+    float across;
+    return PerpendicularAxis(a, b, across);
+}
+
+Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b, float& across) {
     // In double precision: of two points close together only the last digits differ.
     double x = double(a.y) * b.z - double(a.z) * b.y;
     double y = double(a.z) * b.x - double(a.x) * b.z;
     double z = double(a.x) * b.y - double(a.y) * b.x;
-    double across = std::sqrt(x * x + y * y + z * z);
-    if (across > 1e-12)
-        return {static_cast<float>(x / across), static_cast<float>(y / across), static_cast<float>(z / across)};
+    const double length = std::sqrt(x * x + y * y + z * z);
+    across = float(length);
+    if (length > 1e-12) {
+        const double share = 1 / length;
+        return {float(x * share), float(y * share), float(z * share)};
+    }
     // Parallel: across the axis that lies farthest from them.
     const Vec3& c = DotVec3(a, a) > 0 ? a : b;
     Vec3 other = std::fabs(c.z) > 0.9f * LengthVec3(c) ? Vec3{1, 0, 0} : Vec3{0, 0, 1};
     Vec3 axis = CrossVec3(c, other);
-    float length = LengthVec3(axis);
-    return length > 0 ? axis * (1 / length) : Vec3{0, 0, 1};
+    const float ofAxis = LengthVec3(axis);
+    return ofAxis > 0 ? axis * (1 / ofAxis) : Vec3{0, 0, 1};
 }
 
 void RotateAboutAxisSinCos(Vec3& v, const Vec3& axis, float sine, float cosine) {

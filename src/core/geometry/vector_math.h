@@ -47,14 +47,23 @@ inline Vec3 NormalizeVec3(const Vec3& a) {  // a vector without length stays as 
     return length > 0 ? a * (1 / length) : a;
 }
 
-// As the library's atan2 and hypot, to the last digit, but quicker: most angles lie in front.
-inline float ArcTangent(float y, float x) {
-    constexpr float surelyInFront = 1e-6f;
-    return x > surelyInFront ? std::atan(y / x) : std::atan2(y, x);
+// As the library's atan2 but for the last digit, and the same on every machine. Most angles lie in front.
+constexpr float TangentOfEighth = 0.41421356f;  // of half the circle
+inline float ArcTangentInFront(float share) {   // up to it
+    const float square = share * share;
+    const float series = 0.199779261f + square * (-0.138798499f + square * 0.0806030884f);
+    return share + share * square * (-0.333329553f + square * series);
 }
+float ArcTangentAllAround(float y, float x);
+inline float ArcTangent(float y, float x) {
+    return std::fabs(y) < TangentOfEighth * x ? ArcTangentInFront(y / x) : ArcTangentAllAround(y, x);
+}
+// As the library's hypot, to the last digit.
 inline float Hypotenuse(float a, float b) { return float(std::sqrt(double(a) * a + double(b) * b)); }
 
-// The unit vector across both; when they are parallel, some unit vector across them.
+// The unit vector across both; when they are parallel, some unit vector across them. `across` tells how far they are
+// from that: the sine of their angle times their lengths.
+Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b, float& across);
 Vec3 PerpendicularAxis(const Vec3& a, const Vec3& b);
 
 // Turns a vector about a unit axis, right-handed.

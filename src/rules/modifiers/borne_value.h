@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rules/modifiers/projected_reading.h"
 #include "rules/modifiers/values.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"

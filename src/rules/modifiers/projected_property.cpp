@@ -58,13 +58,3 @@ void ProjectedTable::CopyToHeadWorld() {
 }
 
 int CurrentWorldHalf() { return InHeadWorld(); }
-
-static int RowOf(int player) { return player + CurrentWorldHalf() * ProjectedTable::Players; }
-
-float ReadProjectedTableValue(const ProjectedTable& table, int player, int property) {
-    return table.rows[RowOf(player)][property];
-}
-
-void WriteProjectedTableValue(ProjectedTable& table, int player, int property, float value) {
-    table.rows[RowOf(player)][property] = value;
-}

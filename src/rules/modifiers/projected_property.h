@@ -66,6 +66,3 @@ struct ProjectedTable {
 
 // 1 when the calling thread's world is the head world, else 0.
 int CurrentWorldHalf();
-
-float ReadProjectedTableValue(const ProjectedTable& table, int player, int property);
-void WriteProjectedTableValue(ProjectedTable& table, int player, int property, float value);

@@ -3,6 +3,7 @@
 #include "core/failure.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
+#include "rules/modifiers/projected_reading.h"
 #include "rules/modifiers/values.h"
 #include "rules/visit_stamps.h"
 #include "state/player.h"

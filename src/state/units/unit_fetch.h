@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <iterator>
 #include <utility>
@@ -177,16 +178,24 @@ class UnitAhead {
 // The action may add units to the list.
 template <class List, class Action>
 void ForEachUnit(List& list, Action&& action) {
-    UnitAhead nearest(list, 1), next(list, 3), soon(list, 6), later(list, 12);
-    for (auto node = list.begin(); node != list.end(); ++node) {
-        if (const Unit* unit = nearest.Get()) FetchWhatOthersHave(*unit);
-        if (const Unit* unit = next.Get()) FetchWayAndOthers(*unit);
-        if (const Unit* unit = soon.Get()) FetchBelongings(*unit);
-        if (const Unit* unit = later.Get()) {
-            FetchToWrite<FrontOfUnit>(unit);
-            __builtin_prefetch(&unit->Missiles);
-        }
-        for (auto* ahead : {&nearest, &next, &soon, &later}) ahead->Follow();
+    constexpr size_t nearest = 1, next = 3, soon = 6, later = 12;
+    std::array<const Unit*, 16> coming{};
+    auto ahead = list.begin();
+    auto fetch = [&](size_t turn) {
+        const Unit* unit = ahead == list.end() ? nullptr : (ahead++)->unit;
+        coming[turn % coming.size()] = unit;
+        if (!unit) return;
+        FetchToWrite<FrontOfUnit>(unit);
+        __builtin_prefetch(&unit->Missiles);
+    };
+    for (size_t turn = 0; turn < later; turn++) fetch(turn);
+    size_t turn = 0;
+    for (auto node = list.begin(); node != list.end(); ++node, turn++) {
+        auto in = [&](size_t turns) { return coming[(turn + turns) % coming.size()]; };
+        if (const Unit* unit = in(nearest)) FetchWhatOthersHave(*unit);
+        if (const Unit* unit = in(next)) FetchWayAndOthers(*unit);
+        if (const Unit* unit = in(soon)) FetchBelongings(*unit);
+        fetch(turn + later);
         action(*node->unit);
     }
 }

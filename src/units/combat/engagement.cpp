@@ -235,8 +235,12 @@ class Engagement {
         }
         for (const MissileLoadEntry& entry : unit.Missiles)
             if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
+                const MissileType& type = *entry.type;
+                const bool intercepts = CanHitMissiles(type);
                 weapons++;
-                interceptors += CanHitMissiles(*entry.type);
+                interceptors += intercepts;
+                farthest = std::max(farthest, type.FarthestRange);
+                if (intercepts) farthestInterceptor = std::max(farthestInterceptor, type.FarthestRange);
             }
     }
 
@@ -253,9 +257,16 @@ class Engagement {
         return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
+    // Torpedoes are a target for more than interceptors.
+    bool MayReach(const Unit& missile) const {
+        const float reach = missile.Type->UnitClass == SubwaterMissileClass ? farthest : farthestInterceptor;
+        return MayBeWithinKm(unit.Position.vector, missile.Position.vector, reach);
+    }
+
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
         for (Unit* missile : ListCurrent(contacts.missilesToStop)) {
+            if (!MayReach(*missile)) continue;
             if (missile->TargetedCount >= MaxMissilesPerTarget || !CanBeIntercepted(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);
@@ -411,7 +422,8 @@ class Engagement {
 
     Unit& unit;
     ContactSchedule& contacts;
-    int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
+    int weapons = 0, interceptors = 0;              // that no order needs and that have not fired yet
+    float farthest = -1, farthestInterceptor = -1;  // km that they reach
     bool fired = false;
 };
 

@@ -60,8 +60,9 @@ std::optional<float> GetLauncherWait(const WeaponDelayList& delays, int32_t key,
 
 // Of one of the unit's own weapons.
 static std::optional<float> GetWeaponWait(const Unit& unit, size_t index, const Unit* target) {
-    return GetLauncherWait(unit.Delays, WeaponDelay::WeaponKey(int32_t(index)),
-                           GetLaunchCount(unit.Missiles[index], &unit, target));
+    const int32_t key = WeaponDelay::WeaponKey(int32_t(index));
+    if (std::ranges::find(unit.Delays, key, &WeaponDelay::key) == unit.Delays.end()) return std::nullopt;
+    return GetLauncherWait(unit.Delays, key, GetLaunchCount(unit.Missiles[index], &unit, target));
 }
 
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,

@@ -1,6 +1,7 @@
 #include "units/contacts/contacts.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <functional>
 #include <unordered_set>
@@ -80,13 +81,15 @@ void ForEachQueue(ContactSchedule& schedule, uint32_t slots, Action&& action) {
 // they lie far apart, so they are on their way while others have their turn.
 template <class Reads, class Action>
 void ForEachInTurn(const std::vector<Unit*>& units, size_t first, size_t end, Reads&& reads, Action&& action) {
+    std::array<uint32_t, 4> read{};  // the slots of the next ones
     auto fetchQueues = [&](size_t i) {
-        if (ContactSchedule* schedule = units[i]->ContactSchedule.get())
-            ForEachQueue(*schedule, reads(*schedule), [](const ContactQueue& queue) { __builtin_prefetch(&queue); });
+        ContactSchedule* schedule = units[i]->ContactSchedule.get();
+        uint32_t& slots = read[i % read.size()] = schedule ? reads(*schedule) : 0;
+        if (slots) ForEachQueue(*schedule, slots, [](const ContactQueue& queue) { __builtin_prefetch(&queue); });
     };
     auto fetchEvents = [&](size_t i) {
-        if (ContactSchedule* schedule = units[i]->ContactSchedule.get())
-            ForEachQueue(*schedule, reads(*schedule),
+        if (const uint32_t slots = read[i % read.size()])
+            ForEachQueue(*units[i]->ContactSchedule, slots,
                          [](const ContactQueue& queue) { __builtin_prefetch(queue.events.data()); });
     };
     for (size_t i = first; i < end; i++) {

@@ -1,6 +1,7 @@
 #include "units/contacts/field.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -22,7 +23,8 @@ constexpr int64_t PlacesAge = 16;                              // ticks for whic
 constexpr float WideKm = 1000, WideBlockKm = 100, FastKm = 1;  // beyond these a body stands apart
 
 // After so many ticks an object searches again.
-int64_t GetSearchPeriod(const Unit& unit) { return unit.MissileType ? 64 : 256; }
+constexpr int64_t LongestPeriod = 256;
+int64_t GetSearchPeriod(const Unit& unit) { return unit.MissileType ? 64 : LongestPeriod; }
 
 float GetKmPerTick(const Unit& unit) { return GetSpeed(unit) * TickTime; }
 
@@ -135,6 +137,27 @@ void ContactField::Bodies::Add(const ContactBody& body) {
     Raise(fastest, body.speed);
 }
 
+size_t NearbyNews::CellOf(float coordinate) {
+    return size_t(std::max(0.0f, std::min(float(Side - 1), (coordinate + 1) / 2 * Side)));
+}
+
+void NearbyNews::Add(const Vec3& place, float km) {
+    const float chord = std::min(km * RadiansPerKm, 2.0f);
+    auto first = [&](float coordinate) { return CellOf(coordinate - chord); };
+    auto last = [&](float coordinate) { return CellOf(coordinate + chord); };
+    const uint32_t column = (2u << last(place.z)) - (1u << first(place.z));
+    for (size_t x = first(place.x); x <= last(place.x); x++)
+        for (size_t y = first(place.y); y <= last(place.y); y++) m_cells[x][y] |= column;
+    m_any = true;
+}
+
+constexpr float UsualApproach = FastKm * (LongestPeriod + PlacesAge);
+
+bool ContactField::IsFarFromNews(const Layer& layer, std::span<const Vec3> places, float approach, float reach) {
+    return approach <= UsualApproach && reach <= WideKm &&
+           std::ranges::none_of(places, [&](const Vec3& place) { return layer.news.Touches(place); });
+}
+
 void ContactField::Lay(Layer& layer) {
     layer.banded.Clear();
     layer.apart.Clear();
@@ -176,9 +199,13 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
             if (all) m_bodies[i] = MakeBody(unit);
         });
         layer->fresh.Clear();
+        layer->news.Clear();
         for (size_t i = 0; i < list.size(); i++) {
             if (!isNew[i]) continue;
-            layer->fresh.Add(MakeBody(*list[i]));
+            const ContactBody body = MakeBody(*list[i]);
+            layer->fresh.Add(body);
+            layer->news.Add(body.place, std::max(WideKm, GetWidest(body)) + std::max(0.0f, body.occupation) + GhostKm +
+                                            UsualApproach + body.speed * (LongestPeriod + PlacesAge));
             if (layer == &m_missiles) newMissiles.push_back(list[i]);
         }
         if (all)
@@ -252,6 +279,14 @@ ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, std::span
 
 ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) const {
     const float speed = GetKmPerTick(target);
+    const Vec3& place = target.Position.vector;
+    std::array<Vec3, 1 + MaxPlayers> places{place};  // with those where somebody believes it to be
+    size_t count = 1;
+    for (uint32_t left = target.KnownTo; left; left &= left - 1)
+        if (const Vec3* ghost = GetGhostPlace(target, std::countr_zero(left))) places[count++] = *ghost;
+    const std::span<const Vec3> centres(places.data(), count);
+    if (among == New && IsFarFromNews(m_units, centres, GetApproach(target, speed), 0)) return {};
+
     const size_t unitClass = size_t(target.Type->UnitClass);
     const size_t otherClass = size_t(ResolveStateForSituation(*target.Type, AttackShift)->UnitClass);
     auto getReach = [&](const ContactBody& spotter) {
@@ -263,12 +298,7 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
     auto getFarthest = [&](const Bodies& spotters) {
         return spotters.widest + GhostKm + GetApproach(target, speed + spotters.fastest);
     };
-    const Vec3& place = target.Position.vector;
-    std::array<Vec3, 1 + MaxPlayers> places{place};  // with those where somebody believes it to be
-    size_t count = 1;
-    for (int player = 0; player < MaxPlayers; player++)
-        if (const Vec3* ghost = GetGhostPlace(target, player)) places[count++] = *ghost;
-    ScratchList<Unit*> found = Find(m_units, among, {places.data(), count}, getFarthest, [&](const ContactBody& body) {
+    ScratchList<Unit*> found = Find(m_units, among, centres, getFarthest, [&](const ContactBody& body) {
         const float reach = getReach(body);
         if (reach < 0) return false;
         if (MayBeWithinKm(body.place, place, reach + GhostKm)) return true;
@@ -288,6 +318,7 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
 ScratchList<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
     const float speed = GetKmPerTick(target);
     const Vec3& place = target.Position.vector;
+    if (among == New && IsFarFromNews(m_units, {&place, 1}, GetApproach(target, speed), 0)) return {};
     return Find(
         m_units, among, {&place, 1},
         [&](const Bodies& shooters) { return shooters.widest + GetApproach(target, speed + shooters.fastest); },
@@ -318,10 +349,12 @@ ReachByClass ContactField::GetStrikeReach(const Unit& unit) const {
 ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles,
                                              Among among) const {
     const float speed = GetKmPerTick(unit), farthest = *std::ranges::max_element(strike);
-    if (farthest < 0) return {};
     const Vec3& place = unit.Position.vector;
+    const Layer& layer = missiles ? m_missiles : m_units;
+    if (farthest < 0 || (among == New && IsFarFromNews(layer, {&place, 1}, GetApproach(unit, speed), farthest)))
+        return {};
     return Find(
-        missiles ? m_missiles : m_units, among, {&place, 1},
+        layer, among, {&place, 1},
         [&](const Bodies& targets) { return farthest + GetApproach(unit, speed + targets.fastest); },
         [&](const ContactBody& body) {
             const float range = GetOfClasses(strike, body);
@@ -336,6 +369,7 @@ ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) con
         return radius + occupation + GetApproach(unit, speed + other);
     };
     const Vec3& place = unit.Position.vector;
+    if (among == New && IsFarFromNews(m_units, {&place, 1}, GetApproach(unit, speed), radius)) return {};
     return Find(
         m_units, among, {&place, 1},
         [&](const Bodies& blockers) { return getReach(blockers.broadest, blockers.fastest); },

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/near_places.h"
@@ -35,6 +36,26 @@ struct ContactBody {
     const ContactReach* reach = nullptr;
     ContactSubject* subject = nullptr;
     uint32_t generation = 0;  // of the subject
+};
+
+// Which parts of the globe have somebody new near them, told in a few instructions. Cells of space that touch the
+// globe.
+class NearbyNews {
+  public:
+    void Clear() {
+        if (std::exchange(m_any, false)) m_cells = {};
+    }
+    void Add(const Vec3& place, float km);
+    bool Touches(const Vec3& place) const {
+        return m_any && m_cells[CellOf(place.x)][CellOf(place.y)] >> CellOf(place.z) & 1;
+    }
+
+  private:
+    static constexpr int Side = 32;
+    static size_t CellOf(float coordinate);
+
+    std::array<std::array<uint32_t, Side>, Side> m_cells{};
+    bool m_any = false;
 };
 
 class ContactField {
@@ -85,12 +106,16 @@ class ContactField {
         std::array<size_t, Bands + 1> bandStart{};
         // Those that see far or are fast, and who came later: each search goes through them all.
         Bodies apart;
-        Bodies fresh;  // who came in this tick
+        Bodies fresh;     // who came in this tick
+        NearbyNews news;  // of them, for units that are neither fast nor reach far
     };
 
     void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all);
     static void LeaveOutKnown(const Unit& unit, ContactKind kind);
     void Lay(Layer& layer);  // of the bodies
+    // None that is new can matter to somebody at these places, who comes so many km nearer until the next search and
+    // reaches so far.
+    static bool IsFarFromNews(const Layer& layer, std::span<const Vec3> places, float approach, float reach);
     ContactBody MakeBody(const Unit& unit) const;
     const ContactReach& GetReach(const UnitType& type) const;
     template <class Reach, class May>

@@ -28,6 +28,7 @@ struct ContactSnapshot {
     ByPlayer<Known> after;        // what they know now, while the target doesn't show it yet
     std::vector<Unit*> betrayed;  // aircraft on their way out that would fly on into the weapons of the target
     bool examined = false;        // anybody
+    bool isAwaited = true;        // perhaps: somebody lost it from sight and waits for it to show up again
     int32_t revealedTo = 0, hiddenFrom = 0;
     ByPlayer<Unit*> spotters{};   // by owner
     uint32_t launcherReveal = 0;  // players who learn from where a missile came

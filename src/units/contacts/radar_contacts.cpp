@@ -80,10 +80,11 @@ void RevealToLandlords(Unit& target) {
 }
 
 void PrepareVisibility(Unit& target) {
-    for (VisibilityRecord& record : target.Visibility) {
+    ForEachPlayer(target.KnownTo, [&](int player) {
+        VisibilityRecord& record = target.Visibility[player];
         if (record.vis) RememberPlace(record, target);
         record.vis = record.precise = 0;
-    }
+    });
     const WorldState& world = *GetCurrentWorld();
     if (target.Owner >= 0) {
         Reveal(target, target.Owner);
@@ -159,7 +160,6 @@ class RadarLook {
           spotterSpeed(GetSpeed(spotter)),
           speed(spotterSpeed + snapshot.speed) {
         hadGhost = known && known->ghost;
-        if (hadGhost) ghostDistance = DistanceKmToLocation(spotter, known->pos);
     }
 
     void Examine() {
@@ -176,6 +176,12 @@ class RadarLook {
     }
 
   private:
+    // To where the target was believed to be; who sees it now doesn't ask.
+    float GetGhostDistance() {
+        if (ghostDistance < 0) ghostDistance = hadGhost ? DistanceKmToLocation(spotter, known->pos) : 0;
+        return ghostDistance;
+    }
+
     const RadarReferenceList* GetRadars() const {
         bool asleep = std::ranges::any_of(
             spotter.Delays, [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
@@ -201,7 +207,7 @@ class RadarLook {
             snapshot.spotters[spotter.Owner] = &spotter;
             Spot(target, spotter, radar.PreciseTargeting, radar.CanCalculateLaunchPosition, snapshot);
         } else if (known && known->ghost && !known->vis) {
-            if (ghostDistance <= 0.95f * range) {
+            if (GetGhostDistance() <= 0.95f * range) {
                 snapshot.spotters[spotter.Owner] = &spotter;
                 ForgetGhostWithPartners(target, spotter.Owner);
             } else {
@@ -257,8 +263,8 @@ class RadarLook {
         if (farthest <= 0) {
             if (highRange > 0)
                 FileFar(TimeToCover(distance - highRange), highRange, descentTime);
-            else if (ghostRange > 0 && ghostDistance >= ghostRange)
-                FileFar(TimeToCover(ghostDistance - ghostRange), ghostRange);
+            else if (ghostRange > 0 && GetGhostDistance() >= ghostRange)
+                FileFar(TimeToCover(GetGhostDistance() - ghostRange), ghostRange);
             return;
         }
         if (owner < 0) return;
@@ -270,7 +276,7 @@ class RadarLook {
         }
         if (distance > farthest) {
             double time = (distance - farthest) / speed;
-            if (hadGhost && spotterSpeed > 0) time = std::min(time, double(ghostDistance - farthest) / speed);
+            if (hadGhost && spotterSpeed > 0) time = std::min(time, double(GetGhostDistance() - farthest) / speed);
             return FileFar(time, farthest);
         }
         double time = (farthest - distance) / speed;
@@ -292,7 +298,7 @@ class RadarLook {
     VisibilityRecord* known;
     const float spotterSpeed, speed;
     bool hadGhost = false;
-    float ghostDistance = 0;
+    float ghostDistance = -1;
     float farthest = 0, preciseRange = 0, launchRange = 0, ghostRange = 0, highRange = 0;
     double descentTime = 1 << 30;
 };
@@ -328,17 +334,22 @@ bool HasChanged(const ContactSnapshot::Known& before, const ContactSnapshot::Kno
     return after.vis != before.vis || after.ghost != before.ghost || bool(after.precise) != bool(before.precise);
 }
 
+// The players who may know something of the target or wait for it to show up.
+uint32_t ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
+    return snapshot.isAwaited ? uint32_t(Unit::EveryPlayer) : target.KnownTo;
+}
+
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
     if (snapshot.launcherReveal || !snapshot.betrayed.empty()) return true;
     if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
         return true;
-    for (int player = 0; player < MaxPlayers; player++) {
+    bool hasNews = false;
+    ForEachPlayer(ListConcerned(target, snapshot), [&](int player) {
         const VisibilityRecord& record = target.Visibility[player];
-        if (target.Group && record.vis && !snapshot.before[player].ghost) return true;
-        if (player != target.Owner && (IsAwaited(record) || HasChanged(snapshot.before[player], Know(record))))
-            return true;
-    }
-    return false;
+        hasNews |= (target.Group && record.vis && !snapshot.before[player].ghost) ||
+                   (player != target.Owner && (IsAwaited(record) || HasChanged(snapshot.before[player], Know(record))));
+    });
+    return hasNews;
 }
 
 // Until it is the target's turn the others find it as it was.
@@ -371,7 +382,8 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
 }  // namespace
 
 ContactSnapshot::ContactSnapshot(const Unit& target) {
-    for (int player = 0; player < MaxPlayers; player++) before[player] = Know(target.Visibility[player]);
+    ForEachPlayer(target.KnownTo, [&](int player) { before[player] = Know(target.Visibility[player]); });
+    isAwaited = !target.ContactSchedule || !target.ContactSchedule->isSettled;
     speed = GetSpeed(target);
     submerged = GetEffectiveClass(target) == SubwaterClass;
     for (const TargetingCheck& check : target.Type->CheckTargeting)
@@ -409,12 +421,13 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     if (!schedule.isSettled) return;
     schedule.revealedTo = snapshot.revealedTo;
     schedule.asksForCoverage = snapshot.checkedWeapons;
+    const uint32_t concerned = ListConcerned(target, snapshot);
     target.KnownTo = 0;
-    for (int player = 0; player < MaxPlayers; player++) {
+    ForEachPlayer(concerned, [&](int player) {
         const VisibilityRecord& record = target.Visibility[player];
         if (record.vis || record.ghost) LearnsOf(player, target);
         if (IsAwaited(record)) schedule.isSettled = false;
-    }
+    });
     schedule.watchers.clear();
     for (int slot = PreciseSpotters; slot < FarSpotters; slot++)
         if (const ContactEvent* first =
@@ -467,6 +480,8 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
         for (int player = 0; player < MaxPlayers; player++) {
+            constexpr uint32_t slots = 1u << PreciseSpotters | 1u << Spotters;
+            if (!(schedule.filled & slots << player)) continue;
             for (bool precise : {true, false}) {
                 const int slot = (precise ? PreciseSpotters : Spotters) + player;
                 if (!MayHoldEvents(schedule, slot)) continue;

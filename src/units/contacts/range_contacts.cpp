@@ -200,7 +200,8 @@ void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
         ExamineCoverage(unit, shooter, snapshot);
     };
     ExamineDue(schedule, CoverageContacts, examine);
-    for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
+    if (field.HasNewUnits())
+        for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
     unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);

@@ -47,15 +47,12 @@ class Bystanders {
   public:
     void LookAt(const std::vector<Unit*>& units) {
         m_units = units;
-        m_groups.resize((units.size() + Group::Size - 1) / Group::Size);
+        m_groups.assign((units.size() + Group::Size - 1) / Group::Size, {});
+        m_asked = 0;
         SideBySide(units.size(), [&](size_t i) {
-            constexpr size_t soon = 4, later = 8;
-            if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
-            if (i + soon < units.size())
-                ForEachKnowing(*units[i + soon],
-                               [](const VisibilityRecord& known, int) { __builtin_prefetch(&known); });
+            constexpr size_t lead = 8;
+            if (i + lead < units.size()) __builtin_prefetch(&units[i + lead]->Position);
             SetPlace(i, units[i]->Position.vector);
-            m_groups[i / Group::Size].misjudgedBy[i % Group::Size] = ListMisjudging(*units[i]);
         });
     }
     void Forget() { m_units.clear(); }
@@ -68,8 +65,11 @@ class Bystanders {
         group.z[i % Group::Size] = place.z;
     }
 
-    // In their order, those who may be so near and those whom one of the players may believe to be elsewhere.
-    std::vector<Unit*> ListConcerned(const Vec3& centre, float km, uint32_t players) const {
+    // In their order, those who may be so near and those whom the player may believe to be elsewhere: by himself or,
+    // with radar partners, by what they tell him.
+    std::vector<Unit*> ListConcerned(const Vec3& centre, float km, int player, bool withPartners) {
+        if (player >= 0 && !(m_asked >> player & 1)) Ask(player);
+        const uint32_t players = player < 0 ? 0 : (withPartners ? 0x10000u : 1u) << player;
         std::vector<Unit*> concerned;
         for (size_t first = 0; first < m_units.size(); first += Group::Size) {
             const Group& group = m_groups[first / Group::Size];
@@ -96,24 +96,27 @@ class Bystanders {
         std::array<uint32_t, Size> misjudgedBy;
     };
 
-    template <class Action>
-    static void ForEachKnowing(const Unit& unit, Action&& action) {
-        for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
-            const int player = std::countr_zero(left);
-            action(unit.Visibility[size_t(player)], player);
-        }
+    static uint32_t Misjudges(int player, const Unit& unit) {
+        if (!(unit.KnownTo >> player & 1)) return 0x10000u << player;
+        const VisibilityRecord& known = unit.Visibility[size_t(player)];
+        if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return 0;
+        return (known.ghost ? 0x10001u : 0x10000u) << player;
     }
-    static uint32_t ListMisjudging(const Unit& unit) {
-        uint32_t players = uint32_t(~unit.KnownTo & Unit::EveryPlayer) << 16;
-        ForEachKnowing(unit, [&](const VisibilityRecord& known, int player) {
-            if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return;
-            players |= (known.ghost ? 0x10001u : 0x10000u) << player;
+    void Ask(int player) {
+        m_asked |= 1u << player;
+        SideBySide(m_units.size(), [&](size_t i) {
+            constexpr size_t lead = 8;
+            if (i + lead < m_units.size()) {
+                __builtin_prefetch(&m_units[i + lead]->KnownTo);
+                __builtin_prefetch(&m_units[i + lead]->Visibility[size_t(player)]);
+            }
+            m_groups[i / Group::Size].misjudgedBy[i % Group::Size] |= Misjudges(player, *m_units[i]);
         });
-        return players;
     }
 
     std::vector<Unit*> m_units;
     std::vector<Group> m_groups;
+    uint32_t m_asked = 0;  // the players of whom it is known whom they misjudge
 };
 Bystanders standingUnits, flyingMissiles;  // nobody while units may move
 
@@ -144,8 +147,8 @@ class Blast {
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         };
         if (standingUnits.Count() != units.size()) return ForEachSeen(units, tryToHit);
-        const uint32_t judges = m_type && m_player >= 0 ? (m_sharesRadar ? 0x10000u : 1u) << m_player : 0;
-        ForEachSeen(standingUnits.ListConcerned(centre, m_farthest / NearestShelter, judges), tryToHit);
+        const int judge = m_type ? m_player : -1;
+        ForEachSeen(standingUnits.ListConcerned(centre, m_farthest / NearestShelter, judge, m_sharesRadar), tryToHit);
     }
 
     void HitCities() {
@@ -171,8 +174,7 @@ class Blast {
         };
         const UnitList& flying = GetCurrentWorld()->missiles;
         if (flyingMissiles.Count() != flying.size()) return ForEachSeen(ListUnits(flying), tryToHit);
-        const uint32_t judge = m_player >= 0 ? 1u << m_player : 0;
-        ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, judge), tryToHit);
+        ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, m_player, false), tryToHit);
     }
 
     // Computer players learn what a human has hit them with; in a hard game also from where.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
@@ -96,14 +97,24 @@ class FlightStep {
         const float guidance = valueOf(LeadGuidanceProperty);
         const float speed = std::max(valueOf(SpeedProperty), GetSpeed(*target.Type, target.Owner));
         if (guidance <= 0 || speed <= 0) return target.Position;
-        const float direct = DistanceKm3DToLocation(missile, target.Position);
         const float targetSpeed = GetSpeed(target);
-        float distance = direct, before = -1;
         GlobePoint aim = target.Position;
-        for (int i = 0; i < 10 && distance != before; i++) {  // further steps would change nothing
-            before = distance;
+        auto predict = [&](float distance) {
             PredictPositionAtSpeed(target, targetSpeed, distance / speed * guidance, aim.vector, aim.height);
-            distance = DistanceKm3DToLocation(missile, aim);
+        };
+        // Mostly the target has gone on as it did when the missile took aim.
+        float distance = DistanceKm3DToLocation(missile, order.point);
+        predict(distance);
+        constexpr float samePlace = 1e-6f;
+        if (IsWithinManhattanDistance(aim.vector, order.point.vector, samePlace)) return order.point;
+
+        const float direct = DistanceKm3DToLocation(missile, target.Position);
+        constexpr float sameDistance = 0.001f;
+        for (int left = 10; left > 0; left--) {
+            const float before = std::exchange(distance, DistanceKm3DToLocation(missile, aim));
+            if (std::fabs(distance - before) < sameDistance) break;
+            if (distance > before && before >= direct) return target.Position;  // it gets away
+            predict(distance);
         }
         if (distance > direct) return target.Position;
         aim.UpdateMapCoords();

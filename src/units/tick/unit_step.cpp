@@ -121,8 +121,12 @@ class OrderWalk {
 void OrderWalk::RunOrders() {
     OrderList& orders = unit.CurrentOrder;
     for (auto order = orders.begin(); order != orders.end() && IsOperational(unit);) {
+        if (heldBack[order->kind]) {
+            ++order;
+            continue;
+        }
         const UnitOrder* running = &*order;
-        const bool done = !heldBack[order->kind] && RunOrder(order) && decides;
+        const bool done = RunOrder(order) && decides;
         m_readiness.AfterOrder();
         // What an order does may end the others too: the unit dies, or goes aboard another one.
         if (std::ranges::none_of(orders, [&](const UnitOrder& other) { return &other == running; })) {

@@ -118,10 +118,11 @@ class LongGame : public GameParticipant {
 
     void ReadLog() {
         std::ifstream log(UserPath("Fatal.txt"));
-        // Where a unit is placed, the land may have changed hands by then.
+        // The land where a unit is placed, and the city that gets a name, may have changed hands by then.
         const auto tellsOfFault = [](const std::string& line) {
-            return line.find("Resynchronisation") != line.npos ||
-                   (line.find("refused") != line.npos && line.find("ID_CREATE_UNIT") == line.npos);
+            const auto tells = [&](const char* text) { return line.find(text) != line.npos; };
+            return tells("Resynchronisation") ||
+                   (tells("refused") && !tells("ID_CREATE_UNIT") && !tells("ID_UNIT_SET_NAME"));
         };
         for (std::string line; std::getline(log, line);)
             if (tellsOfFault(line)) Fail(line);

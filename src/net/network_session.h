@@ -125,6 +125,7 @@ struct NetworkSession {
 
     // How far the reference worlds may go. The host holds the head world there while the barrier is up.
     Relaxed<int64_t> AllowedTick = 0;
+    int64_t lastHeartbeatTick = 0;  // client: how far the host lets it go, while it may stand still for a pause
     Relaxed<uint8_t> PauseBarrierActive = 0;
     Relaxed<uint8_t> PausePending = 0;
     bool pauseAwaited = false;  // host: not every peer has confirmed it yet

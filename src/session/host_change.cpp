@@ -1,5 +1,7 @@
 #include "session/host_change.h"
 
+#include <algorithm>
+
 #include "core/clock.h"
 #include "core/log.h"
 #include "net/message_queue.h"
@@ -31,7 +33,8 @@ void ChangeHost(uint64_t newHost) {
     Session.lastPingTick = GetRealTick();
     Session.FullSyncRequested = Session.PausePending = false;
     Session.newHostAwaited = newHost != GetOwnSteamId();
-    Session.AllowedTick = DelayPastBlockingMessages(Session.AllowedTick);  // what the old one has answered stands
+    // What the old one has answered stands. Who waits for a pause that he can't agree to any more goes on like all.
+    Session.AllowedTick = DelayPastBlockingMessages(std::max<int64_t>(Session.AllowedTick, Session.lastHeartbeatTick));
     ReportOwnershipJobAgain();
     if (newHost == GetOwnSteamId()) TakeOver();
 }

@@ -231,7 +231,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
 }
 
 void ResetTimeKeeping() {
-    Session.AllowedTick = 0;
+    Session.AllowedTick = Session.lastHeartbeatTick = 0;
     Session.PauseBarrierActive = Session.PausePending = false;
     Session.pauseAwaited = Session.FullSyncRequested = false;
     Session.fullSyncRequests.clear();

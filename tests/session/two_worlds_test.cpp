@@ -5,9 +5,11 @@
 
 #include "core/clock.h"
 #include "headless_game.h"
+#include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/messages/unit_settings.h"
 #include "session/head_world.h"
+#include "session/host_change.h"
 #include "session/network_frame.h"
 #include "state/map/city.h"
 #include "units/unit_queries.h"
@@ -71,6 +73,20 @@ TEST(TwoWorlds, WhilePausedRequestsTakeEffectAtThePauseTick) {
     HeadlessGame::RunTo(paused + 2);
     EXPECT_EQ(CityUnit(1, false)->OwnName, "Quiet");
     HeadlessGame::RunTo(paused + 60);
+}
+
+TEST(TwoWorlds, WhoWaitsForAPauseGoesOnWithTheOthersWhenTheHostIsGone) {
+    HeadlessGame game;
+    HeadlessGame::RunTo(60);
+    delete std::exchange(headWorld, nullptr);  // as a guest has it
+    Session.isHost = false;
+    const int64_t allowedToAll = Session.AllowedTick + 12;
+    Heartbeat{.tick = allowedToAll}.Receive({});
+    RequestPause(false);
+    EXPECT_FALSE(CanAdvanceReferenceWorld());
+    constexpr uint64_t NewHost = 0x0110000100000007;
+    ChangeHost(NewHost);
+    EXPECT_EQ(Session.AllowedTick, allowedToAll);
 }
 
 TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {

@@ -30,6 +30,7 @@ constexpr MessageFamily HeartbeatMessages = HeartbeatKinds;
 
 void Heartbeat::Receive(const MessageSender&) {
     Session.SpeedMultiplier = speedMultiplier;
+    Session.lastHeartbeatTick = tick;
     if (tick <= Session.AllowedTick) return;
     Session.AllowedTick = tick;
     NoteHeartbeat(tick, checksum);

@@ -111,7 +111,7 @@ void ReceiveWorld(BitStream& stream, const MessageSender&) {
     }
     ReadReconnectPlans();
     ReadReconnectAchievements();
-    Session.AllowedTick = referenceWorld->tick;
+    Session.AllowedTick = Session.lastHeartbeatTick = referenceWorld->tick;
     Session.EarliestHeartbeatTick = -1;
     Session.PausePending = false;
     for (NetPeer& peer : Session.connectedPeers) peer.started = true;

@@ -7,6 +7,7 @@
 #include "core/text/tick_text.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -177,7 +178,9 @@ std::string ExplainWait(const Unit& unit) {
         if (!FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
             return About(TooCloseText, unit);
     }
-    if (!unit.Hosted.empty() || CanFireLoadedWeaponAt(unit, target)) return "";
+    // Guests who fight may still start; cargo stays aboard.
+    auto isCargo = [&](const HostedEntry& guest) { return CanCarryType(*unit.Type, *guest.unit->Type); };
+    if (!std::ranges::all_of(unit.Hosted, isCargo) || CanFireLoadedWeaponAt(unit, target)) return "";
     const bool isBanned = std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
         return entry.Count > 0 && !IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, unit, target);
     });

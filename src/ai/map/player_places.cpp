@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <map>
@@ -6,6 +7,7 @@
 #include "ai/map/places.h"
 #include "ai/map/points.h"
 #include "core/memory/scratch_list.h"
+#include "core/threads/parallel.h"
 #include "seams/places.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -35,6 +37,17 @@ Candidates ListUnderOwners(AIPointTable& regions, const MapStruct& map) {
         for (AIPoint* point : list) ofOwners.push_back({point, point->Score});
     }
     return players;
+}
+
+// Side by side: the action changes nothing but the list.
+template <class Lists, class Action>
+void ForEachList(Lists& lists, Action&& action) {
+    std::vector<typename Lists::value_type*> entries;
+    for (auto& entry : lists) entries.push_back(&entry);
+    constexpr size_t atOnce = 16;
+    ParallelFor(0, entries.size(), atOnce, [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) action(entries[i]->first, entries[i]->second);
+    });
 }
 
 AIPointNotes CollectLinkTargets(const Candidates& players) {
@@ -142,18 +155,19 @@ void DeriveAIPlayerPointTables(const MapStruct& map, int player) {
     auto isSelected = [&](AIListId id) { return player == -1 || id.first == player || id.second == player; };
 
     AIPointNotes linked = CollectLinkTargets(players);
-    for (auto& [id, list] : players)
+    ForEachList(players, [&](AIListId id, CandidateList& list) {
         if (isSelected(id) && id.category != PlacementCityControl && id.category != PlacementObjectDefence)
             Thin(list, linked);
+    });
 
     // Defences go with the objects that were thinned out.
     linked = CollectLinkTargets(players);
     AIPointNotes merged(AIRegionPointTable);
-    for (auto& [id, list] : players) {
-        if (!isSelected(id) || id.category != PlacementObjectDefence) continue;
+    ForEachList(players, [&](AIListId id, CandidateList& list) {
+        if (!isSelected(id) || id.category != PlacementObjectDefence) return;
         std::erase_if(list, [&](const Candidate& candidate) { return !linked[candidate.point]; });
         MergeCoincident(list, &merged);
-    }
+    });
     Copy(players, merged, map, AIPlayerPointTable);
 }
 
@@ -161,9 +175,10 @@ void DropAIPointsOnShallowWater(const MapStruct& map) {
     const RasterReader surface = map.GetLayerRaster(WaterLayer).Read(),
                        depths = map.GetLayerRaster(SubmergedLayer).Read();
     if (!surface || !depths) return;
-    size_t dropped = 0;
-    for (auto& [id, list] : AIPlayerPointTable.Lists())
+    std::atomic<size_t> dropped = 0;
+    ForEachList(AIPlayerPointTable.Lists(), [&](AIListId, AIPointList& list) {
         dropped += std::erase_if(list, [&](AIPoint* point) { return IsOnShallowWater(*point, *surface, *depths); });
+    });
     if (dropped) AIPlayerPointTable.DropLinksToUnlistedPoints();
 }
 

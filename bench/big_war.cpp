@@ -24,6 +24,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/random.h"
 #include "core/ui_clock.h"
+#include "menus/save_games.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "net/network_frame.h"
@@ -133,19 +134,36 @@ void StartGame(int techLevel) {
     ResetSimulationPacing();
 }
 
+constexpr double LongFrame = 60;  // ms
+bool TellsLongFrames = false;
+
 // One frame of the game loop, both worlds in turn. Gives its time.
 double Frame() {
-    const double start = ThreadMilliseconds();
+    const int64_t tick = referenceWorld->tick;
+    std::vector<double> ends = {ThreadMilliseconds()};
+    auto pass = [&] { ends.push_back(ThreadMilliseconds()); };
     UITick++;
     UpdateProducibleUnitTypes();
     UpdateVotes();
     ProcessNetworkFrame();
+    pass();
     RunHeadWorldBatch();
+    pass();
     StepOwnershipMapJobs();
+    pass();
     StepHandoff = MainTurn;
     StepReferenceWorld();
+    pass();
     if (!CurrentMap->AIDisabled) RunAICyclesInTurn();
-    return ThreadMilliseconds() - start;
+    pass();
+    const double whole = ends.back() - ends.front();
+    if (TellsLongFrames && whole > LongFrame)
+        std::printf(
+            "  tick %lld, %d ticks: %.0f ms: messages %.0f, head world %.0f, owners %.0f, reference world %.0f, "
+            "computer players %.0f\n",
+            static_cast<long long>(tick), int(referenceWorld->tick - tick), whole, ends[1] - ends[0], ends[2] - ends[1],
+            ends[3] - ends[2], ends[4] - ends[3], ends[5] - ends[4]);
+    return whole;
 }
 
 struct Stretch {
@@ -337,16 +355,23 @@ long GetReplayMegabytes() {
 void MeasureMatch(int64_t lastTick) {
     constexpr int64_t Minute = 3600, Period = 5 * Minute;
     StartGame(-1);
-    std::puts(
-        "Conquest on the Earth, computer players thinking\nminute  units  ticks/s  longest frame ms  memory MB  of it "
-        "replay MB");
+    TellsLongFrames = true;
+    NoteStartOfReplay();
+    std::puts("Conquest on the Earth, computer players thinking");
+    std::puts("minute  units  ticks/s  longest frame ms  save ms  memory MB  of it replay MB");
     while (referenceWorld->tick < lastTick) {
         const Stretch stretch = Play(std::min(Period, lastTick - referenceWorld->tick));
         if (!stretch.ticks) break;
-        std::printf("%6d %6zu %8.0f %17.0f %10ld %16ld\n", int(referenceWorld->tick / Minute), stretch.meanUnits,
-                    1000 * double(stretch.ticks) / stretch.milliseconds, stretch.longestFrame, Megabytes("VmRSS:"),
-                    GetReplayMegabytes());
+        const std::mt19937 random = GetRandomEngine();  // the first save draws from it
+        const double start = ThreadMilliseconds();
+        AutoSave(false);
+        const double save = ThreadMilliseconds() - start;
+        GetRandomEngine() = random;
+        std::printf("%6d %6zu %8.0f %17.0f %8.0f %10ld %16ld\n", int(referenceWorld->tick / Minute), stretch.meanUnits,
+                    1000 * double(stretch.ticks) / stretch.milliseconds, stretch.longestFrame, save,
+                    Megabytes("VmRSS:"), GetReplayMegabytes());
     }
+    AwaitAutoSave();
     std::printf("fingerprint %08x at tick %lld\n", Fingerprint(), static_cast<long long>(referenceWorld->tick));
 }
 

@@ -10,6 +10,7 @@
 #include "core/files/file.h"
 #include "core/files/folders.h"
 #include "core/files/mods.h"
+#include "core/files/unsafe_writing.h"
 #include "core/log.h"
 #include "core/random.h"
 #include "core/text/language.h"
@@ -72,11 +73,18 @@ bool WriteSinglePlayerFiles(const std::string& folder) {
 }
 
 // Names of files are on the disk only when their folder is.
-bool FlushFolder(const std::string& path) {
-    const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    const bool flushed = folder >= 0 && fsync(folder) == 0;
-    if (folder >= 0) close(folder);
+bool Flush(const std::string& path) {
+    const int opened = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool flushed = opened >= 0 && fsync(opened) == 0;
+    if (opened >= 0) close(opened);
     return flushed;
+}
+
+bool FlushWithFiles(const std::string& folder) {
+    std::error_code failure;
+    for (const auto& file : std::filesystem::directory_iterator(folder, failure))
+        if (!Flush(file.path())) return false;
+    return !failure && Flush(folder);
 }
 
 // Afterwards `fresh` holds what the slot held, if anything.
@@ -92,7 +100,7 @@ bool SwapFolders(const std::string& fresh, const std::string& slot) {
 
 // The old save goes only when the new one is sure to be found after a power cut.
 bool PutInPlace(const std::string& fresh, const std::string& slot) {
-    return FlushFolder(fresh) && SwapFolders(fresh, slot) && FlushFolder(slot.substr(0, slot.rfind('/')));
+    return FlushWithFiles(fresh) && SwapFolders(fresh, slot) && Flush(slot.substr(0, slot.rfind('/')));
 }
 
 // What a save is called that the player gives no name.
@@ -119,6 +127,7 @@ std::function<bool()> BeginSave(const std::string& folder, const std::string& na
     const std::string freshPath = UserPath(fresh.c_str());
     std::error_code ignored;
     std::filesystem::remove_all(freshPath, ignored);
+    const UnsafeWriting writing;  // the rest makes it safe
     const bool begun = (multiplayer ? WriteNetworkFiles(fresh + "/") : WriteSinglePlayerFiles(fresh + "/")) &&
                        WriteVersionFile(fresh, name);
     std::function<bool(const char*)> writeReplay;

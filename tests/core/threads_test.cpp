@@ -39,6 +39,12 @@ TEST(Locks, KeepOthersOut) {
     CheckExclusion<QueuingLock>();
 }
 
+// As if each number took long, so that the threads are wanted.
+static void ParallelForLongOnes(size_t begin, size_t end, size_t, const std::function<void(size_t, size_t)>& body) {
+    LoopCost cost(1e6f);
+    ParallelForAtOnce(cost, end - begin, [&](size_t first, size_t last) { body(begin + first, begin + last); });
+}
+
 class ParallelLoops : public testing::TestWithParam<decltype(&ParallelFor)> {};
 
 TEST_P(ParallelLoops, CoverEachIndexOnce) {
@@ -54,8 +60,8 @@ TEST_P(ParallelLoops, CoverEachIndexOnce) {
         EXPECT_EQ(std::count(visits.begin() + 3, visits.end(), 1), 10004);
     }
     EXPECT_THROW(loop(0, 100, 1,
-                      [](size_t first, size_t) {
-                          if (first == 70) throw std::runtime_error("part");
+                      [](size_t first, size_t end) {
+                          if (first <= 70 && 70 < end) throw std::runtime_error("part");
                       }),
                  std::runtime_error);
 }
@@ -73,7 +79,7 @@ TEST_P(ParallelLoops, OfSeveralThreadsDontMeet) {
     for (const std::vector<int>& own : visits) EXPECT_THAT(own, testing::Each(50));
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, ParallelLoops, testing::Values(&ParallelFor, &ParallelForAtOnce));
+INSTANTIATE_TEST_SUITE_P(Of, ParallelLoops, testing::Values(&ParallelFor, &ParallelForLongOnes));
 
 TEST(Parallel, TasksWorkInTheWorldOfWhoGaveThem) {
     auto* reference = reinterpret_cast<WorldState*>(0x10);

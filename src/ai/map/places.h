@@ -16,7 +16,7 @@ void ReadAICache(const char* name);
 void MoveAIPointsToRegionTable();
 // From the owners of the regions; player -1: all.
 void DeriveAIPlayerPointTables(const MapStruct& map, int player);
-void RefreshAIPointCells(const MapStruct& map);
+void DropAIPointsOnShallowWater(const MapStruct& map);
 
 // The computer players' voting tables: the key AIVoting of a map, once for each player.
 void ReadAIVotingEntries(Parser& reader);

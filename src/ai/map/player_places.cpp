@@ -1,10 +1,13 @@
 #include <algorithm>
+#include <atomic>
+#include <bit>
 #include <cmath>
 #include <map>
-#include <unordered_map>
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
+#include "core/memory/scratch_list.h"
+#include "core/threads/parallel.h"
 #include "seams/places.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -36,6 +39,17 @@ Candidates ListUnderOwners(AIPointTable& regions, const MapStruct& map) {
     return players;
 }
 
+// Side by side: the action changes nothing but the list.
+template <class Lists, class Action>
+void ForEachList(Lists& lists, Action&& action) {
+    std::vector<typename Lists::value_type*> entries;
+    for (auto& entry : lists) entries.push_back(&entry);
+    constexpr size_t atOnce = 16;
+    ParallelFor(0, entries.size(), atOnce, [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) action(entries[i]->first, entries[i]->second);
+    });
+}
+
 AIPointNotes CollectLinkTargets(const Candidates& players) {
     AIPointNotes targets(AIRegionPointTable);
     for (const auto& [id, list] : players)
@@ -47,18 +61,29 @@ AIPointNotes CollectLinkTargets(const Candidates& players) {
 // Points at one place become the first of them, with the sum of their scores.
 void MergeCoincident(CandidateList& list, AIPointNotes* merged) {
     constexpr float placesPerMap = 10000;
-    std::unordered_map<int64_t, size_t> atPlace;
+    constexpr uint64_t scatter = 0x9E3779B97F4A7C15;
+    struct Seen {
+        int64_t place;
+        size_t number = SIZE_MAX;  // none
+    };
+    ScratchList<Seen> table;
+    std::vector<Seen>& seen = table.items;
+    seen.assign(std::bit_ceil(2 * list.size() + 2), {});
+    const int shift = 64 - std::countr_zero(seen.size());
     size_t kept = 0;
     for (const Candidate candidate : list) {
         const AIPoint& point = *candidate.point;
-        int64_t place = std::llround(point.X * placesPerMap) << 32 | std::llround(point.Y * placesPerMap);
-        auto [first, isNew] = atPlace.try_emplace(place, kept);
-        if (isNew) {
+        const int64_t place = std::llround(point.X * placesPerMap) << 32 | std::llround(point.Y * placesPerMap);
+        size_t at = uint64_t(place) * scatter >> shift;
+        while (seen[at].number != SIZE_MAX && seen[at].place != place) at = (at + 1) % seen.size();
+        if (seen[at].number == SIZE_MAX) {
+            seen[at] = {place, kept};
             list[kept++] = candidate;
             continue;
         }
-        list[first->second].score += candidate.score;
-        if (merged) (*merged)[&point] = list[first->second].point;
+        Candidate& first = list[seen[at].number];
+        first.score += candidate.score;
+        if (merged) (*merged)[&point] = first.point;
     }
     list.resize(kept);
 }
@@ -86,8 +111,8 @@ void Thin(CandidateList& list, const AIPointNotes& linked) {
     list = std::move(kept);
 }
 
-AIPointTable Copy(const Candidates& players, const AIPointNotes& merged, const MapStruct& map) {
-    AIPointTable table;
+void Copy(const Candidates& players, const AIPointNotes& merged, const MapStruct& map, AIPointTable& table) {
+    table.Clear();
     AIPointNotes copies(AIRegionPointTable);
     for (const auto& [id, list] : players) {
         table.Lists()[id].reserve(list.size());
@@ -107,7 +132,12 @@ AIPointTable Copy(const Candidates& players, const AIPointNotes& merged, const M
             std::erase_if(point->Links, [](const AIPointLink& link) { return !link.Target; });
         }
     table.Renumber();
-    return table;
+}
+
+// No submarine can use water where it can't dive.
+bool IsOnShallowWater(const AIPoint& point, const EncodedMapRaster& surface, const EncodedMapRaster& depths) {
+    return DecodeCellTerrainClass(surface.SampleAt(point.X, point.Y)) == TerrainWater &&
+           DecodeCellTerrainClass(depths.SampleAt(point.X, point.Y)) != TerrainWater;
 }
 
 }  // namespace
@@ -125,28 +155,31 @@ void DeriveAIPlayerPointTables(const MapStruct& map, int player) {
     auto isSelected = [&](AIListId id) { return player == -1 || id.first == player || id.second == player; };
 
     AIPointNotes linked = CollectLinkTargets(players);
-    for (auto& [id, list] : players)
+    ForEachList(players, [&](AIListId id, CandidateList& list) {
         if (isSelected(id) && id.category != PlacementCityControl && id.category != PlacementObjectDefence)
             Thin(list, linked);
+    });
 
     // Defences go with the objects that were thinned out.
     linked = CollectLinkTargets(players);
     AIPointNotes merged(AIRegionPointTable);
-    for (auto& [id, list] : players) {
-        if (!isSelected(id) || id.category != PlacementObjectDefence) continue;
+    ForEachList(players, [&](AIListId id, CandidateList& list) {
+        if (!isSelected(id) || id.category != PlacementObjectDefence) return;
         std::erase_if(list, [&](const Candidate& candidate) { return !linked[candidate.point]; });
         MergeCoincident(list, &merged);
-    }
-    AIPlayerPointTable = Copy(players, merged, map);
+    });
+    Copy(players, merged, map, AIPlayerPointTable);
 }
 
-void RefreshAIPointCells(const MapStruct& map) {
-    size_t dropped = 0;
-    for (auto& [id, list] : AIPlayerPointTable.Lists())
-        dropped += std::erase_if(list, [&](AIPoint* point) { return !point->RefreshCells(map); });
+void DropAIPointsOnShallowWater(const MapStruct& map) {
+    const RasterReader surface = map.GetLayerRaster(WaterLayer).Read(),
+                       depths = map.GetLayerRaster(SubmergedLayer).Read();
+    if (!surface || !depths) return;
+    std::atomic<size_t> dropped = 0;
+    ForEachList(AIPlayerPointTable.Lists(), [&](AIListId, AIPointList& list) {
+        dropped += std::erase_if(list, [&](AIPoint* point) { return IsOnShallowWater(*point, *surface, *depths); });
+    });
     if (dropped) AIPlayerPointTable.DropLinksToUnlistedPoints();
-    for (auto& [id, list] : AIBorderDefenceCopyTable.Lists())
-        for (AIPoint* point : list) point->RefreshCells(map);
 }
 
 std::vector<Vec2> CollectAILandPoints(int region, int player, int owner) {
@@ -170,5 +203,5 @@ void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<in
 
 void RefreshAIRegionData(const MapStruct& map, int player) {
     if (!map.Regions.empty()) DeriveAIPlayerPointTables(map, player);
-    RefreshAIPointCells(map);
+    DropAIPointsOnShallowWater(map);
 }

@@ -2,18 +2,7 @@
 
 #include <algorithm>
 
-#include "state/map/map_struct.h"
-
 AIPointTable AIPlayerPointTable, AIBorderDefenceCopyTable, AIRegionPointTable;
-
-bool AIPoint::RefreshCells(const MapStruct& map) {
-    int32_t owner = 0;
-    map.SampleOwnershipRaster(X, Y, owner);
-    for (int layer = 0; layer < MovementLayerCount; layer++) map.SampleRaster(X, Y, layer, Cells[layer]);
-    Cells[WaterLayer] = EncodeCellOwner(Cells[WaterLayer], DecodeCellOwner(owner));
-    return DecodeCellTerrainClass(Cells[WaterLayer]) != TerrainWater ||
-           DecodeCellTerrainClass(Cells[SubmergedLayer]) == TerrainWater;
-}
 
 std::span<AIPoint* const> AIPointTable::List(int first, int second, int category) const {
     auto found = m_lists.find({first, second, category});
@@ -29,9 +18,11 @@ AIPoint* AIPointTable::Find(AIPointKey key) const {
 }
 
 AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
-    if (m_blocks.empty() || m_blocks.back().size() == BlockLength) m_blocks.emplace_back().reserve(BlockLength);
-    AIPoint& added = m_blocks.back().emplace_back(point);
-    added.Serial = uint32_t(CountMade() - 1);
+    const size_t block = m_made / BlockLength, place = m_made % BlockLength;
+    if (block == m_blocks.size()) m_blocks.emplace_back().reserve(BlockLength);
+    std::vector<AIPoint>& points = m_blocks[block];
+    AIPoint& added = place < points.size() ? points[place] = point : points.emplace_back(point);
+    added.Serial = uint32_t(m_made++);
     m_lists[list].push_back(&added);
     return added;
 }
@@ -41,17 +32,18 @@ void AIPointTable::Renumber() {
         for (size_t i = 0; i < list.size(); i++) list[i]->Key = MakeAIPointKey(id, i);
 }
 
-size_t AIPointTable::CountMade() const {
-    return m_blocks.empty() ? 0 : (m_blocks.size() - 1) * BlockLength + m_blocks.back().size();
+void AIPointTable::Clear() {
+    m_lists.clear();
+    m_made = 0;
 }
 
 void AIPointTable::DropLinksToUnlistedPoints() {
     AIPointNotes listed(*this);
     for (auto& [id, list] : m_lists)
         for (AIPoint* point : list) listed[point] = point;
-    for (std::vector<AIPoint>& block : m_blocks)
-        for (AIPoint& point : block)
-            std::erase_if(point.Links, [&](const AIPointLink& link) { return !listed[link.Target]; });
+    for (auto& [id, list] : m_lists)
+        for (AIPoint* point : list)
+            std::erase_if(point->Links, [&](const AIPointLink& link) { return !listed[link.Target]; });
 }
 
 void ClearAIPointTables() {

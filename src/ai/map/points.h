@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <map>
 #include <span>
@@ -10,7 +9,6 @@
 #include "rules/placement_categories.h"
 
 struct AIPoint;
-struct MapStruct;
 
 // The places where computer players put, defend, attack from and land their forces. Each is filed under two sides and
 // a category. The sides are regions in the map's own table, and players in the table that a game works with.
@@ -47,19 +45,16 @@ struct AIPointLink {
 struct AIPoint {
     AIPointKey Key = 0;
     float X = 0, Y = 0;
-    Vec3 Normal{0, 0, 1};            // of an orbit's plane
-    float Score = 0;                 // draws are in proportion to it
-    int32_t ReachDistance = 0;       // range units: offered for tasks that reach at least so far
-    uint16_t Side1 = 0, Side2 = 0;   // the regions, also once the point is filed under players
-    bool IsCopy = false;             // it stands in the border defence table
-    uint32_t Serial = 0;             // in its table, from the first that was made
-    std::array<int32_t, 3> Cells{};  // of the movement layers; the first with the owner of the ground
+    Vec3 Normal{0, 0, 1};           // of an orbit's plane
+    float Score = 0;                // draws are in proportion to it
+    int32_t ReachDistance = 0;      // range units: offered for tasks that reach at least so far
+    uint16_t Side1 = 0, Side2 = 0;  // the regions, also once the point is filed under players
+    bool IsCopy = false;            // it stands in the border defence table
+    uint32_t Serial = 0;            // in its table, from the first that was made
     std::vector<AIPointLink> Links;
 
     GlobePoint Position() const { return {X, Y}; }
     int Category() const { return GetAIListOfKey(Key).category; }
-    // False on water that no submarine can use.
-    bool RefreshCells(const MapStruct& map);
 };
 
 using AIPointList = std::vector<AIPoint*>;
@@ -82,12 +77,15 @@ class AIPointTable {
     // Gives every point the key of its list and place.
     void Renumber();
     void DropLinksToUnlistedPoints();
-    size_t CountMade() const;  // also those that are in no list any more
+    size_t CountMade() const { return m_made; }  // also those that are in no list any more
+    // Makes it empty. The memory serves the next points.
+    void Clear();
 
   private:
     static constexpr size_t BlockLength = 1024;
 
     std::vector<std::vector<AIPoint>> m_blocks;  // none ever grows beyond its length, so that points stay in place
+    size_t m_made = 0;
     std::map<AIListId, AIPointList> m_lists;
 };
 

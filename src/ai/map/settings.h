@@ -7,6 +7,7 @@
 #include "ai/map/points.h"
 
 class Parser;
+struct MapStruct;
 
 // A ring of distances for which some categories get points.
 struct AIDistanceBand {

@@ -215,7 +215,7 @@ class PlanUpdate {
         if (IsFlyingClass(m_leader.Type->UnitClass)) return true;
         for (const AIPoint* place : {m_plan.Target, m_plan.Wait}) {
             if (!place) continue;
-            const int area = DecodeCellConnectionArea(place->Cells[GetTerrainDomain(*m_leader.Type)]);
+            const int area = GetConnectionAreaAtPoint(place->Position(), GetTerrainDomain(*m_leader.Type));
             if (area != GetConnectionAreaId(m_leader) && !RequestTransport(m_plan, place->Position(), false))
                 return false;
         }

@@ -19,8 +19,14 @@
 #include "core/files/layers.h"
 #include "core/files/mods.h"
 #include "core/files/paths.h"
+#include "core/files/unsafe_writing.h"
 #include "core/log.h"
 #include "core/log_line.h"
+
+static thread_local bool WaitsForDisk = true;
+
+UnsafeWriting::UnsafeWriting() : m_outer(std::exchange(WaitsForDisk, false)) {}
+UnsafeWriting::~UnsafeWriting() { WaitsForDisk = m_outer; }
 
 struct FileStruct::Opened {
     FILE* file = nullptr;        // none for a packed file
@@ -198,7 +204,8 @@ int64_t FileStruct::Size() const {
 // Puts a new file in the old one's place, once it is on the disk: a power cut costs at most the new one.
 bool FileStruct::Finish() {
     Opened& opened = *m_opened;
-    if (!opened.part.empty() && (std::fflush(opened.file) != 0 || fsync(fileno(opened.file)) != 0)) return false;
+    const bool waits = WaitsForDisk && !opened.part.empty();
+    if (waits && (std::fflush(opened.file) != 0 || fsync(fileno(opened.file)) != 0)) return false;
     if (std::fclose(std::exchange(opened.file, nullptr)) != 0) return false;
     if (opened.part.empty()) return true;
     if (std::rename(opened.part.c_str(), opened.target.c_str()) != 0) return false;

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <bit>
 #include <exception>
 #include <mutex>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include "core/clock.h"
 #include "core/failure.h"
 #include "core/threads/thread_settings.h"
 
@@ -43,21 +45,28 @@ class InheritedSettings {
     GuardedLoad m_guard;
 };
 
-// Threads for loops of less than a millisecond. Between these they sleep, and each is woken by itself: as many as there
-// is work for. Each has its own share of the indexes, the same in loops of the same length, so that what it works with
-// stays in its caches; who is ready early helps the others.
+// Threads for loops of less than a millisecond. Between these they sleep, and each is woken by itself. Each has its own
+// share of the numbers, so that what it works with stays in its caches; who is ready early helps the others.
 class Crew {
   public:
-    Crew() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)) {
+    // Each has to be woken, and what it works with to be brought into its caches.
+    static double CountWorthwhile(const LoopCost& cost, size_t count) {
+        constexpr double nanosecondsForOne = 150'000;
+        return cost.Estimate(count) / nanosecondsForOne;
+    }
+
+    using Body = std::function<void(size_t first, size_t end)>;
+
+    Crew() : m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)), m_awake(m_count) {
         for (unsigned i = 1; i < m_count; i++) std::thread([this, i] { Serve(i); }).detach();
     }
 
-    // False when others have them.
-    bool Run(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
-        const size_t worthwhile = (end - begin) / grain / PartsForOne;
-        const unsigned threads = unsigned(std::min<size_t>(worthwhile, m_count));
+    // False when one thread does better, or others have them.
+    bool Run(LoopCost& cost, size_t count, const Body& body) {
+        // A power of two: the shares stay the same while the cost changes a little.
+        const unsigned threads = std::bit_floor(unsigned(std::min<double>(CountWorthwhile(cost, count), m_awake)));
         if (threads < 2 || m_taken.exchange(true, std::memory_order_acquire)) return false;
-        Loop loop{body, begin, end, grain, threads, (end - begin + threads - 1) / threads};
+        Loop loop{body, count, threads, (count + threads - 1) / threads};
         for (unsigned i = 0; i < threads; i++) m_members[i].taken.store(0, std::memory_order_relaxed);
         m_loop = &loop;
         const int call = ++m_calls;  // odd while the loop is open
@@ -65,9 +74,13 @@ class Crew {
             m_members[i].call = call;
             m_members[i].call.notify_one();
         }
-        Work(loop, 0);
+        const int64_t start = SteadyClockNow();
+        const size_t done = Work(loop, 0);
+        cost.Note(double(SteadyClockNow() - start), done);
         m_calls++;
-        for (int turns = 0; m_working; turns++) turns < 1000 ? __builtin_ia32_pause() : std::this_thread::yield();
+        AwaitOthers();
+        // Where the machine has other things to do, most come too late.
+        m_awake = std::min<unsigned>(m_count, 2 * (1 + loop.joined));
         m_taken.store(false, std::memory_order_release);
         if (loop.failure) std::rethrow_exception(loop.failure);
         return true;
@@ -75,36 +88,43 @@ class Crew {
 
   private:
     static constexpr unsigned MostThreads = 8;
-    static constexpr size_t PartsForOne = 12;  // with fewer a thread isn't worth the waking
+    static constexpr size_t PartsOfShare = 8;
     struct alignas(64) Member {
         std::atomic<int> call = 0;      // the last one to it
         std::atomic<size_t> taken = 0;  // of its share
     };
     struct Loop {
-        const std::function<void(size_t, size_t)>& body;
-        const size_t begin, end, grain;
+        const Body& body;
+        const size_t count;
         const unsigned threads;
         const size_t share;
         InheritedSettings::Origin origin{};
+        std::atomic<unsigned> joined = 0;
         std::atomic<bool> failed = false;
         std::exception_ptr failure = nullptr;
     };
 
-    void Work(Loop& loop, unsigned thread) {
+    // Gives how many numbers it has done.
+    size_t Work(Loop& loop, unsigned thread) {
+        const size_t part = loop.share / PartsOfShare + 1;
+        size_t done = 0;
         try {
             for (unsigned i = 0; i < loop.threads; i++) {
                 const unsigned share = (thread + i) % loop.threads;
-                const size_t begin = loop.begin + share * loop.share, end = std::min(begin + loop.share, loop.end);
+                const size_t begin = share * loop.share, end = std::min(begin + loop.share, loop.count);
                 std::atomic<size_t>& taken = m_members[share].taken;
                 while (taken.load(std::memory_order_relaxed) < loop.share && !loop.failed) {
-                    const size_t first = begin + taken.fetch_add(loop.grain, std::memory_order_relaxed);
+                    const size_t first = begin + taken.fetch_add(part, std::memory_order_relaxed);
                     if (first >= end) break;
-                    loop.body(first, std::min(first + loop.grain, end));
+                    const size_t last = std::min(first + part, end);
+                    loop.body(first, last);
+                    done += last - first;
                 }
             }
         } catch (...) {
             if (!loop.failed.exchange(true)) loop.failure = std::current_exception();
         }
+        return done;
     }
 
     void Serve(unsigned thread) {
@@ -114,14 +134,22 @@ class Crew {
             seen = call;
             m_working++;
             if (m_calls == seen) {  // else the others were quicker
+                m_loop->joined++;
                 InheritedSettings inherited(m_loop->origin);
                 Work(*m_loop, thread);
             }
-            m_working--;
+            if (--m_working == 0) m_working.notify_one();
         }
     }
 
+    // They finish what they have begun: mostly soon, but one may have lost its processor.
+    void AwaitOthers() {
+        for (int turns = 0; m_working && turns < 500; turns++) __builtin_ia32_pause();
+        while (const int left = m_working) m_working.wait(left);
+    }
+
     const unsigned m_count;
+    Relaxed<unsigned> m_awake;  // as many as the last loop found ready, and some more
     std::atomic<bool> m_taken = false;
     Loop* m_loop = nullptr;
     std::array<Member, MostThreads> m_members;
@@ -131,11 +159,22 @@ class Crew {
 
 }  // namespace
 
-void ParallelForAtOnce(size_t begin, size_t end, size_t grain, const std::function<void(size_t, size_t)>& body) {
-    if (end <= begin) return;
-    if (end - begin <= grain) return body(begin, end);
-    static Crew& crew = *new Crew;  // never destroyed: they end with the program
-    if (!crew.Run(begin, end, grain, body)) body(begin, end);
+// Goes down at once and up slowly: a thread may have lost its processor in mid-loop.
+void LoopCost::Note(double nanoseconds, size_t count) {
+    if (count == 0) return;
+    const float ofOne = float(nanoseconds / double(count)), known = m_ofOne;
+    m_ofOne = ofOne < known ? (known + ofOne) / 2 : std::min(ofOne, known * 1.05f + 1);
+}
+
+void ParallelForAtOnce(LoopCost& cost, size_t count, const std::function<void(size_t, size_t)>& body) {
+    if (count == 0) return;
+    if (Crew::CountWorthwhile(cost, count) >= 2) {
+        static Crew& crew = *new Crew;  // never destroyed: they end with the program
+        if (crew.Run(cost, count, body)) return;
+    }
+    const int64_t start = SteadyClockNow();
+    body(0, count);
+    cost.Note(double(SteadyClockNow() - start), count);
 }
 
 #if PLAIN_THREADS

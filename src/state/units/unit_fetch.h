@@ -129,20 +129,21 @@ std::vector<Unit*> ListUnits(const List& list) {
     return units;
 }
 
-// With fewer, moving what each works with into other threads' caches costs as much as they gain.
+// A war of so many is worth preparations.
 inline size_t ManyUnits = 500;
 bool HasManyUnits();  // the calling thread's world
 
-// For looks that change nothing of others: in a world of many units several threads share the numbers below `count`,
-// one for every few hundred. The action gets the first of a share and the end.
+// For looks that change nothing of others: several threads share the numbers below `count` where that pays. The action
+// gets the first of a share and the end.
 template <class Action>
 void ShareOut(size_t count, Action&& action) {
-    ParallelForAtOnce(0, count, HasManyUnits() ? ManyUnits / 25 + 1 : count, action);
+    static LoopCost cost;  // of this action
+    ParallelForAtOnce(cost, count, action);
 }
-// For short ones, of which only some thousand are worth another thread. The action gets one number after the other.
+// The action gets one number after the other.
 template <class Action>
 void SideBySide(size_t count, Action&& action) {
-    ParallelForAtOnce(0, count, HasManyUnits() ? ManyUnits / 2 + 1 : count, [&](size_t first, size_t end) {
+    ShareOut(count, [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) action(i);
     });
 }

@@ -188,13 +188,14 @@ void ApplyDueMessages() {
 
 void ApplyDueMessagesOfUnit(Unit& unit) {
     const TickKey key = CurrentKey();
-    ApplyScope scope;
-    while (IsDue(Queue.begin(), key)) {
+    auto findNext = [&]() -> DueIndex::Entry* {
+        if (!IsDue(Queue.begin(), key)) return nullptr;
         if (Due.key != key) IndexDueMessages(key);
-        DueIndex::Entry* due = FindDueMessage(unit);
-        if (!due) return;
-        ApplyAndRemove(std::exchange(due->place, Queue.end()));
-    }
+        return FindDueMessage(unit);
+    };
+    DueIndex::Entry* due = findNext();
+    if (!due) return;  // as for most
+    for (const ApplyScope scope; due; due = findNext()) ApplyAndRemove(std::exchange(due->place, Queue.end()));
 }
 
 void ApplyDueVisibilityMessages() {

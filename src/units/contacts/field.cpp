@@ -100,6 +100,9 @@ static ContactReach WorkOutReach(const UnitType& type) {
             for (const MissileLoadEntry& entry : variant.weapons) AddWeapon(reach.weapons, *entry.type, 0);
     }
     for (const MissileType* weapon : type.CheckedWeapons) Raise(reach.cover, weapon->FarthestRange);
+    reach.isSlow = type.UnitClass != SatelliteClass && !type.CompanionMissile;
+    for (int player = -1; player < PlayerCount; player++)
+        reach.isSlow = reach.isSlow && GetSpeed(type, player) * TickTime <= FastKm;
     return reach;
 }
 
@@ -156,6 +159,17 @@ constexpr float UsualApproach = FastKm * (LongestPeriod + PlacesAge);
 bool ContactField::IsFarFromNews(const Layer& layer, std::span<const Vec3> places, float approach, float reach) {
     return approach <= UsualApproach && reach <= WideKm &&
            std::ranges::none_of(places, [&](const Vec3& place) { return layer.news.Touches(place); });
+}
+
+bool ContactField::HasNewUnitsNear(const Unit& unit) const {
+    if (!HasNewUnits()) return false;
+    const bool isSlow = !unit.City && GetReach(*unit.Type).isSlow;
+    if (!isSlow || m_units.news.Touches(unit.Position.vector)) return true;
+    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
+        const VisibilityRecord& record = unit.Visibility[size_t(std::countr_zero(left))];
+        if (record.ghost && !record.vis && m_units.news.Touches(record.pos.vector)) return true;
+    }
+    return false;
 }
 
 void ContactField::Lay(Layer& layer) {

@@ -23,6 +23,7 @@ struct ContactReach {
     ReachByClass sight;    // of its radars
     ReachByClass weapons;  // without its own way
     float cover = -1;      // of the weapons that others are warned of
+    bool isSlow = false;   // it comes no nearer to others until its next search than most do
 };
 
 // A unit or missile as the searches see it.
@@ -77,6 +78,8 @@ class ContactField {
     // search: of those that came in this tick, or of all for the search that has begun.
     enum Among { New, Unknown };
     bool HasNewUnits() const { return !m_units.fresh.list.empty(); }
+    // Whether any may see or cover the unit: a few instructions, since most units are far from all that are new.
+    bool HasNewUnitsNear(const Unit& unit) const;
     bool HasNewMissiles() const { return !m_missiles.fresh.list.empty(); }
     ScratchList<Unit*> FindSpotters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <utility>
@@ -309,6 +310,68 @@ void ExamineSpotter(Unit& target, Unit& spotter, ContactSnapshot& snapshot) {
     RadarLook(target, spotter, snapshot).Examine();
 }
 
+// ---- Who needn't look ----
+// While one of a player's spotters surely sees the target well, what the others see tells him nothing. They wait, and
+// are examined as soon as none is sure any more. The parameter of an event says for whose sake its spotter waits.
+
+constexpr int32_t WaitingFor(int player) { return player + 1; }
+bool Waits(const ContactEvent& event) { return event.parameter != 0; }
+
+// Until when, at least; 0 when nobody is sure. Who doesn't know yet from where a ballistic missile came examines all.
+int64_t GetSureSight(const Unit& target, int player) {
+    const ContactSchedule& schedule = *target.ContactSchedule;
+    const int slot = PreciseSpotters + player;
+    if (player < 0 || !MayHoldEvents(schedule, slot)) return 0;
+    const bool mayTrace = target.MissileType && target.MissileType->Ballistic;
+    if (mayTrace && !(schedule.LaunchRevealMask >> player & 1)) return 0;
+    const int64_t now = CurrentWorldTick();
+    int64_t until = 0;
+    for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
+        if (!Waits(event) && event.tick > now && IsCurrent(event)) until = std::max(until, event.tick);
+    return until;
+}
+
+// Each spotter of the slot is examined, or waits if that is worth it by now.
+template <class Examine>
+void ExamineOrWait(Unit& target, int slot, const std::vector<Unit*>& spotters, Examine&& examine) {
+    constexpr int64_t worthwhile = 8;
+    const int64_t now = CurrentWorldTick();
+    for (Unit* spotter : spotters) {
+        const int player = spotter->Owner;
+        const int64_t sure = GetSureSight(target, player) - now;
+        if (sure >= worthwhile)
+            FileContactEvent(spotter, *target.ContactSchedule, slot, WaitingFor(player), int32_t(sure));
+        else
+            examine(*spotter);
+    }
+}
+
+template <class Examine>
+void ExamineDueSpotters(Unit& target, int slot, Examine&& examine) {
+    ContactQueue& queue = target.ContactSchedule->queues[size_t(slot)];
+    if (!MayHoldEvents(*target.ContactSchedule, slot) || queue.next > CurrentWorldTick()) return;
+    ScratchList<Unit*> due;
+    for (const ContactEvent& event : TakeDue(queue))
+        if (IsCurrent(event) && IsOperational(*event.subject->unit)) due.items.push_back(event.subject->unit);
+    ExamineOrWait(target, slot, due.items, examine);
+}
+
+// Of the players who have nobody that is sure.
+template <class Examine>
+void ExamineWaiting(Unit& target, int slot, uint32_t players, Examine&& examine) {
+    if (!MayHoldEvents(*target.ContactSchedule, slot)) return;
+    ContactQueue& queue = target.ContactSchedule->queues[size_t(slot)];
+    ScratchList<Unit*> released;
+    for (ContactEvent& event : queue.events) {
+        if (!Waits(event) || !(players * 2 >> event.parameter & 1) || !IsCurrent(event)) continue;
+        if (IsOperational(*event.subject->unit)) released.items.push_back(event.subject->unit);
+        event.generation--;
+    }
+    if (released.items.empty()) return;
+    PurgeStale(queue);
+    ExamineOrWait(target, slot, released.items, examine);
+}
+
 // ---- The outcome ----
 
 void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
@@ -454,7 +517,7 @@ static bool StaysAsSeen(const Unit& target, const ContactField& field) {
         const bool flies = watcher.parameter;
         return IsCurrent(watcher) && !(flies && IsPendingHostedLaunch(*watcher.subject->unit));
     });
-    if (!sameWatchers || !field.HasNewUnits()) return sameWatchers;
+    if (!sameWatchers || !field.HasNewUnitsNear(target)) return sameWatchers;
     return field.FindSpotters(target, ContactField::New).items.empty() &&
            (!schedule.asksForCoverage || field.FindShooters(target, ContactField::New).items.empty());
 }
@@ -479,31 +542,34 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     };
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
+        auto haveSpotters = [&] { return schedule.filled >> PreciseSpotters | schedule.filled >> Spotters; };
+        uint32_t unsure = Unit::EveryPlayer;
         for (int player = 0; player < MaxPlayers; player++) {
-            constexpr uint32_t slots = 1u << PreciseSpotters | 1u << Spotters;
-            if (!(schedule.filled & slots << player)) continue;
+            player += std::countr_zero(haveSpotters() >> player | 1u << MaxPlayers);
+            if (player >= MaxPlayers) break;
+            const bool isSure = GetSureSight(target, player) > 0;
+            if (isSure) unsure &= ~(1u << player);
             for (bool precise : {true, false}) {
                 const int slot = (precise ? PreciseSpotters : Spotters) + player;
                 if (!MayHoldEvents(schedule, slot)) continue;
-                ContactQueue& queue = schedule.queues[size_t(slot)];
-                if (isDue) ExamineDue(queue, examine);
-                if (const ContactEvent* first = GetFirst(queue))
+                if (isDue) ExamineDueSpotters(target, slot, examine);
+                if (!isSure) ExamineWaiting(target, slot, 1u << player, examine);
+                if (const ContactEvent* first = GetFirst(schedule.queues[size_t(slot)]))
                     Spot(target, *first->subject->unit, precise, schedule.LaunchRevealMask >> player & 1, snapshot);
             }
         }
-        if (isDue) {
-            ExamineDue(schedule.queues[FarSpotters], examine);
-            UpdateNextDue(schedule, RadarContacts);
-        }
-        if (field.HasNewUnits())
-            for (Unit* other : field.FindSpotters(target, ContactField::New)) examine(*other);
+        if (isDue) ExamineDueSpotters(target, FarSpotters, examine);
+        ExamineWaiting(target, FarSpotters, unsure, examine);
+        if (isDue) UpdateNextDue(schedule, RadarContacts);
+        if (field.HasNewUnitsNear(target))
+            ExamineOrWait(target, FarSpotters, field.FindSpotters(target, ContactField::New).items, examine);
     } else {
         ResetRadar(schedule);
         ResetCoverage(schedule);
         schedule.RadarReady = true;
     }
     if (field.BeginSearch(target, RadarContacts))
-        for (Unit* other : field.FindSpotters(target, ContactField::Unknown)) examine(*other);
+        ExamineOrWait(target, FarSpotters, field.FindSpotters(target, ContactField::Unknown).items, examine);
     CoverageStep(target, snapshot, field);
     if (!HasNews(target, snapshot)) {
         EndLook(target, snapshot);

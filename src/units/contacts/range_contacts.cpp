@@ -200,7 +200,7 @@ void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
         ExamineCoverage(unit, shooter, snapshot);
     };
     ExamineDue(schedule, CoverageContacts, examine);
-    if (field.HasNewUnits())
+    if (field.HasNewUnitsNear(unit))
         for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);

@@ -127,7 +127,9 @@ void PurgeStale(ContactQueue& queue) {
 bool IsEmpty(const ContactQueue& queue) { return std::ranges::none_of(queue.events, IsCurrent); }
 
 const ContactEvent* GetFirst(const ContactQueue& queue) {
-    auto first = std::ranges::find_if(queue.events, IsCurrent);
+    // Who waits for others has a parameter.
+    auto first = std::ranges::find_if(
+        queue.events, [](const ContactEvent& event) { return event.parameter == 0 && IsCurrent(event); });
     return first == queue.events.end() ? nullptr : &*first;
 }
 

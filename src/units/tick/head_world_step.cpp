@@ -90,7 +90,7 @@ void HeadStep::Begin() {
         break;
     }
     automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
-    terrainBefore = GetTerrainType(unit);
+    if (!unit.MissileType) terrainBefore = GetTerrainType(unit);
 
     auto sensorsWait = [&] {
         return std::ranges::any_of(unit.Delays,
@@ -183,12 +183,12 @@ void HeadStep::Rest() {
 void HeadStep::ActByItself() {
     LaunchFollowUp();
     ChangeStateAsNeeded();
-    EngageAutomatically(unit);
+    if (!unit.MissileType) EngageAutomatically(unit);
     TidyLastAttacked(unit);
-    SiegeTick(unit, true);
+    if (!unit.MissileType) SiegeTick(unit, true);
     RunAutomaticReactions(unit);
     RunOutOfRange();
-    FollowTerrain();
+    if (!unit.MissileType) FollowTerrain();
     ReportOrdersDone();
     Rest();
     if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;

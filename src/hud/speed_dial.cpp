@@ -283,7 +283,7 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
 
 void TogglePause() {
     if (IsEventLogOpen()) {
-        if (IsInAutoPauseGrace()) return;
+        if (IsInKeyGrace()) return;
         Play(CloseJournalSound);
         CloseEventLog();
     }

@@ -46,7 +46,7 @@
 
 namespace {
 
-enum { GameSavedText = 731, NewSaveText = 1156, QuickSaveText = 1173, AutomaticSaveText = 1174 };
+enum { GameSavedText = 731, NewSaveText = 1156, QuickSaveText = 1173, AutomaticSaveText = 1174, PutAsideText = 3684 };
 constexpr int32_t VersionedStreamMarker = -1;
 
 bool WriteNetworkFiles(const std::string& folder) {
@@ -177,6 +177,16 @@ void TellOfFailedAutoSave() {
 
 bool QuickSave(bool multiplayer) {
     return WriteSave(PickRotatingSlot("QUICK", multiplayer) + "/", NameRotatingSave(QuickSaveText), multiplayer);
+}
+
+void KeepGamePutAside(const std::string& loaded) {
+    constexpr char Slot[] = "SAVES/AUTO4";  // the rotation leaves it alone
+    const std::string slot = loaded == std::string(Slot) + "/" ? FindFreeSaveFolder(false) : Slot;
+    const std::string path = UserPath(slot.c_str());
+    std::error_code failed;
+    std::filesystem::remove_all(path, failed);
+    std::filesystem::copy(UserPath(ResumeSaveFolder), path, std::filesystem::copy_options::recursive, failed);
+    if (!failed) WriteVersionFile(slot, NameRotatingSave(PutAsideText));
 }
 
 // A saved game keeps what it was told to pause for, until the player chooses anew in the options.

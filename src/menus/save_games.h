@@ -15,6 +15,10 @@ void AwaitAutoSave();
 void TellOfFailedAutoSave();
 bool QuickSave(bool multiplayer);
 
+// A game that was just written to be resumed stays among the saves when another one takes its place. `loaded` is the
+// save that is about to be read, if any.
+void KeepGamePutAside(const std::string& loaded);
+
 // Lets the player choose, name and delete slots. False when none was chosen.
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer);
 // The dialog, the save and a notice. True when the game was saved.

@@ -95,9 +95,11 @@ bool CloseSessionAndSaveResume(bool saveResume) {
 
 static bool HasGameAside = false;
 
-bool PutGameAside() {
+bool PutGameAside(const std::string& loaded) {
     if (!IsGameInProgress()) return true;
-    return HasGameAside = CloseSessionAndSaveResume(true);
+    if (!SaveForResuming()) return false;
+    if (LocalPlayer >= 0) KeepGamePutAside(loaded);
+    return HasGameAside = CloseSessionAndSaveResume(false);
 }
 
 // ---- Building a new game ----
@@ -237,7 +239,7 @@ void StartScenarioGame() {
 }
 
 void StartSavedGame(const std::string& folder) {
-    if (!PutGameAside()) return;
+    if (!PutGameAside(folder)) return;
     if (LoadSinglePlayerSave(folder)) RunGameSession();
     ReturnToMainPage();
 }

@@ -21,9 +21,9 @@ bool SaveForResuming();
 // Ends whatever game is loaded. One in progress may be kept first; false, with the game as it was, when he stays.
 bool CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.
-bool PutGameAside();
-bool CanSaveGame();  // the game in progress, or the one that was put aside last
-bool TakeUpGame();   // loads the one that was put aside
+bool PutGameAside(const std::string& loaded = {});  // the save that is to be read next
+bool CanSaveGame();                                 // the game in progress, or the one that was put aside last
+bool TakeUpGame();                                  // loads the one that was put aside
 // Before another game is loaded: closes the last one and forgets its research, journal, chat and lesson.
 void ForgetLastGame();
 

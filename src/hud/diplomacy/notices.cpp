@@ -31,8 +31,10 @@ struct Notice {
 };
 
 Notice LeavingNotice(int player, int other) {
-    Notice notice{"", WarColour, AllianceLeftSound, player == LocalPlayer ? NewsOf::Us : NewsOf::Others};
     int alliance = GetAllianceIndex(player);
+    const bool isOurs =
+        player == LocalPlayer || (LocalPlayer >= 0 && alliance >= 0 && alliance == GetAllianceIndex(LocalPlayer));
+    Notice notice{"", WarColour, AllianceLeftSound, isOurs ? NewsOf::Us : NewsOf::Others};
     if (player == LocalPlayer) {
         notice.text = GetUIString(other == LocalPlayer ? 2396 : 2392);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {

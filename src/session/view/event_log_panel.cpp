@@ -31,7 +31,7 @@ namespace {
 using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
-constexpr int GraceTicks = 25;
+constexpr int GraceTicks = 25, KeyGraceTicks = 60;
 constexpr int PauseOnEventsText = 2385;
 constexpr int TextSize = 3;
 constexpr int NoEntry = -1;
@@ -49,7 +49,7 @@ struct Panel {
     bool scrolledToEnd = false;
     bool wasPausing = false;  // before it opened
     bool announced = true;    // to the tutorial
-    int64_t autoPauseTick = -GraceTicks;
+    int64_t autoPauseTick = -KeyGraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
 } Log;
@@ -203,6 +203,8 @@ void OpenEventLogForPause(const Unit* ownUnit) {
 void ForgetAutoPausedUnit() { Log.autoPausedUnit = 0; }
 
 bool IsInAutoPauseGrace() { return IsLocalPlayerPausing() && UITick - Log.autoPauseTick < GraceTicks; }
+
+bool IsInKeyGrace() { return IsLocalPlayerPausing() && UITick - Log.autoPauseTick < KeyGraceTicks; }
 
 void ResumeAfterOrderTo(const Unit& unit) {
     if (!IsLocalPlayerPausing() || Log.wasPausing || Log.autoPausedUnit != unit.UID) return;

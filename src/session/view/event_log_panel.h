@@ -19,6 +19,7 @@ void ResetEventLogPanel();
 
 // The game was stopped a moment ago: a click was probably meant for what was on the screen before.
 bool IsInAutoPauseGrace();
+bool IsInKeyGrace();  // longer: the key that was to stop the game would let it go on
 // An order to the unit whose event stopped the game lets it go on.
 void ResumeAfterOrderTo(const Unit& unit);
 

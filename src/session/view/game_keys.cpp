@@ -88,6 +88,7 @@ bool CloseSomething() {
     if (GetPlacementUnit()) {
         EndPlacement(true);
     } else if (IsEventLogOpen()) {
+        if (IsInKeyGrace()) return true;
         PlaySoundEffect(EventLogCloseSound);
         DismissEventLog();
     } else if (IsRenameBoxOpen()) {

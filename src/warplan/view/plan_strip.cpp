@@ -10,6 +10,7 @@
 #include "graph/sound.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/states.h"
+#include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
 #include "ui/skin_frame.h"
@@ -50,6 +51,13 @@ std::vector<std::pair<MenuOption, Box>> Menu;  // of the hovered plan, from belo
 
 bool HasMouse(const Box& button) { return IsMouseWithin(button.width / 2, button.CentreX(), button.CentreY()); }
 
+// Nobody comes into sight while time stands still.
+bool AwaitsFirstSight(const StrategicPlan& plan) {
+    return IsPlayerPausing(LocalPlayer) && std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) {
+               return subPlan->Obstacle == StrikeObstacle::NoTargets;
+           });
+}
+
 void DrawButton(const StrategicPlan& plan, const Box& box) {
     const bool running = plan.IsRunning();
     if (running)
@@ -59,7 +67,7 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
     const float left = plan.GetTimeLeft();
     const bool isComputed = std::ranges::all_of(
         plan.SubPlans, [](const auto& subPlan) { return subPlan->ComputeState == PlayerAISubPlan::Idle; });
-    if (left >= 0 || isComputed)
+    if (left >= 0 || (isComputed && !AwaitsFirstSight(plan)))
         WritePlate(box.CentreX(), box.Bottom(),
                    left < 0 ? GetUIString(NoStrikeText) : FormatWait(TimeToTicks(left), true), 2,
                    running ? PaletteSand : PaletteText);
@@ -74,7 +82,7 @@ std::string GetText(MenuOption option, const StrategicPlan& plan) {
 
 // Why it strikes nothing; empty when it does, or is still being worked out.
 std::string ExplainNoStrike(const StrategicPlan& plan) {
-    if (plan.GetTimeLeft() >= 0) return {};
+    if (plan.GetTimeLeft() >= 0 || AwaitsFirstSight(plan)) return {};
     for (const auto& subPlan : plan.SubPlans)
         if (subPlan->Obstacle != StrikeObstacle::None && subPlan->ComputeState == PlayerAISubPlan::Idle)
             return GetUIString(FirstObstacleText + int(subPlan->Obstacle) - int(StrikeObstacle::NoAttackers));

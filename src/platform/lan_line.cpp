@@ -7,13 +7,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// A datagram: the sender's time, the time that it answers, the first piece that it misses, which later ones have come,
-// and pieces with their number and size. None is larger than any network takes.
+// A datagram: the sender's time, that of the newest which has reached him, how long ago it did, the first piece that he
+// misses, which later ones have come, and pieces with their number and size. None is larger than any network takes.
 constexpr size_t TimeBytes = 4, NumberBytes = 8, PieceSizeBytes = 2;
 constexpr size_t LargestPiece = 1100, MostPieceBytes = LargestPiece + NumberBytes + PieceSizeBytes;
 constexpr size_t LargestBlock = 65536;  // is compressed at once: nobody unpacks more from a piece
-constexpr LanClock::duration SignOfLifePeriod = 250ms, CopyPeriod = 20ms;
-constexpr LanClock::duration LeastPatience = 30ms, MostPatience = 1s, LongestTrip = 30s;
+constexpr LanClock::duration SignOfLifePeriod = 100ms, CopyPeriod = 20ms, LongestTrip = 30s;
 
 uint32_t ToMicroseconds(LanClock::duration time) {
     return static_cast<uint32_t>(std::chrono::duration_cast<std::chrono::microseconds>(time).count());
@@ -69,6 +68,7 @@ void LanLine::Begin(uint64_t id, std::string_view secret, SecureDatagrams::Side 
     m_secure.emplace(secret, side);
     if (!m_compression) m_compression = std::make_unique<Compression>();
     m_newest = 0;
+    m_othersTime = 0;
 }
 
 // ---- What leaves ----
@@ -99,30 +99,29 @@ void LanLine::CutPieces() {
     m_waitingBytes += packed.size() - block.size();
 }
 
-size_t LanLine::CountUnderWay() const {
-    const LanClock::time_point late = LanClock::now() - m_patience;
-    return static_cast<size_t>(
-        std::ranges::count_if(m_pieces, [&](const Piece& one) { return !one.arrived && one.sent > late; }));
-}
+// Something that left well after it has arrived. While nothing gets through, nothing is sent again.
+bool LanLine::IsLost(const Piece& piece) const { return piece.copies && piece.sent + m_trip / 8 + 5ms < m_seen; }
 
 // What is missing goes first. While little is under way, everything goes twice: then a lost packet delays nothing.
 std::string LanLine::ChoosePieces() {
     const LanClock::time_point now = LanClock::now();
-    auto underWay = static_cast<double>(CountUnderWay());
+    auto underWay = static_cast<double>(std::ranges::count_if(
+        m_pieces, [this](const Piece& one) { return one.copies && !one.arrived && !IsLost(one); }));
     if (underWay < m_window && !m_messages.empty() && (m_pieces.empty() || m_pieces.back().copies)) CutPieces();
-    const bool roomy = 2 * underWay < m_window;
-    m_wasFull |= !roomy;
+    const bool roomy = 2 * underWay < m_window && !m_queued;
+    m_wasFull |= 2 * underWay >= m_window;
     std::string chosen;
     for (size_t i = 0; i < std::min(m_pieces.size(), MostUnderWay); i++) {
         Piece& piece = m_pieces[i];
-        const bool late = now > piece.sent + m_patience, copy = !late && roomy && piece.copies % 2 == 1;
-        if (piece.arrived || !(late ? underWay < m_window : copy && now > piece.sent + CopyPeriod)) continue;
+        const bool lost = IsLost(piece), due = lost || !piece.copies;
+        const bool copy = roomy && piece.copies % 2 == 1 && now > piece.sent + CopyPeriod;
+        if (piece.arrived || !(due ? underWay < m_window : copy)) continue;
         if (chosen.size() + NumberBytes + PieceSizeBytes + piece.bytes.size() > MostPieceBytes) continue;
         AppendNumber(chosen, Oldest() + i, NumberBytes);
         AppendNumber(chosen, piece.bytes.size(), PieceSizeBytes);
         chosen += piece.bytes;
-        m_lostInRound += late && piece.copies;
-        underWay += late;
+        m_lostInRound += lost;
+        underWay += due;
         piece.sent = now;
         piece.copies++;
     }
@@ -132,7 +131,8 @@ std::string LanLine::ChoosePieces() {
 std::string LanLine::WriteHead() {
     std::string head;
     AppendNumber(head, ToMicroseconds(LanClock::now().time_since_epoch()), TimeBytes);
-    AppendNumber(head, m_newest ? m_othersTime + ToMicroseconds(TimeSince(m_newestCame)) : 0, TimeBytes);
+    AppendNumber(head, m_othersTime, TimeBytes);
+    AppendNumber(head, ToMicroseconds(TimeSince(m_newestCame)), TimeBytes);
     AppendNumber(head, m_next, NumberBytes);
     std::string early(MostUnderWay / 8, '\0');
     for (const auto& [number, piece] : m_early) early[(number - m_next) / 8] |= char(1 << (number - m_next) % 8);
@@ -170,12 +170,13 @@ LanLine::Origin LanLine::Receive(std::string_view datagram) {
 
 void LanLine::ReadHead(std::string_view& datagram, bool newest) {
     const auto time = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
-    const auto answered = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
+    const auto seen = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
+    const auto held = static_cast<uint32_t>(TakeNumber(datagram, TimeBytes));
     if (newest) {
-        const uint32_t trip = ToMicroseconds(LanClock::now().time_since_epoch()) - answered;
-        if (answered) MeasureTrip(std::chrono::microseconds(trip));
         m_othersTime = time;
         m_newestCame = LanClock::now();
+        const uint32_t since = ToMicroseconds(m_newestCame.time_since_epoch()) - seen;
+        if (seen) MeasureTrip(std::chrono::microseconds(since), std::chrono::microseconds(held));
     }
     const uint64_t next = TakeNumber(datagram, NumberBytes);
     m_damaged |= next > m_end || datagram.size() < MostUnderWay / 8;
@@ -210,22 +211,23 @@ std::optional<LanFrame> LanLine::TakeMessage(size_t largest) { return m_input.Ta
 
 // ---- How fast ----
 
-void LanLine::MeasureTrip(LanClock::duration trip) {
+void LanLine::MeasureTrip(LanClock::duration sinceSent, LanClock::duration held) {
+    const LanClock::duration trip = std::max<LanClock::duration>(sinceSent - held, 1us);
     if (trip > LongestTrip) return;
     const bool first = m_trip == 0s;
-    m_spread = first ? trip / 2 : (3 * m_spread + std::chrono::abs(trip - m_trip)) / 4;
+    m_seen = std::max(m_seen, LanClock::now() - sinceSent);
     m_trip = first ? trip : (7 * m_trip + trip) / 8;
     m_shortestTrip = first ? trip : std::min(m_shortestTrip, trip);
     m_shortestInRound = std::min(m_shortestInRound, trip);
-    m_patience = std::clamp(m_trip + 4 * m_spread, LeastPatience, MostPatience);
 }
 
 void LanLine::AdaptWindow() {
     const LanClock::time_point now = LanClock::now();
     if (now < m_roundEnd) return;
     constexpr double LeastWindow = 8;
-    const bool queued = m_shortestInRound < LongestTrip && m_shortestInRound > m_shortestTrip * 3 / 2 + 50ms;
-    const bool crowded = queued || m_lostInRound > 2 + m_arrivedInRound / 4;
+    const LanClock::duration wait = m_shortestInRound < LongestTrip ? m_shortestInRound - m_shortestTrip : 0ms;
+    m_queued = wait > m_shortestTrip / 4 + 10ms;
+    const bool crowded = wait > m_shortestTrip / 2 + 150ms || m_lostInRound > 2 + m_arrivedInRound / 4;
     if (crowded || m_wasFull)
         m_window = std::clamp(m_window * (crowded ? 0.75 : 1.5), LeastWindow, double{MostUnderWay});
     m_shortestTrip += m_shortestTrip / 1024;  // the way may have changed

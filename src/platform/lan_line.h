@@ -12,10 +12,9 @@
 #include "platform/lan_socket.h"
 #include "platform/secure_datagrams.h"
 
-// What two programs say to each other, in datagrams: a lost one holds up nothing but itself, and is soon sent again.
-// Messages are compressed as one stream, which travels in numbered pieces. They arrive whole, once and in order,
-// however long the line was cut. Every datagram tells which pieces have come, and has room for those that may have got
-// lost.
+// What two programs say to each other, in datagrams that nobody else can read or make. Messages are compressed as one
+// stream, which travels in numbered pieces. Every datagram tells which of the other end's have come, and what something
+// later has overtaken is sent again. So messages arrive whole, once and in order, however long the line was cut.
 class LanLine {
   public:
     LanLine();
@@ -55,14 +54,14 @@ class LanLine {
         bool arrived = false;
     };
     uint64_t Oldest() const { return m_end - m_pieces.size(); }
-    size_t CountUnderWay() const;
+    bool IsLost(const Piece& piece) const;
     void CutPieces();
     std::string ChoosePieces();
     std::string WriteHead();
     void ReadHead(std::string_view& datagram, bool newest);
     void NoteArrived(uint64_t number);
     void TakePiece(uint64_t number, std::string_view piece);
-    void MeasureTrip(LanClock::duration trip);
+    void MeasureTrip(LanClock::duration sinceSent, LanClock::duration held);
     void AdaptWindow();
 
     uint64_t m_id = 0;
@@ -75,14 +74,14 @@ class LanLine {
     uint64_t m_end = 0;              // the number of the next
     size_t m_waitingBytes = 0;
     LanClock::time_point m_lastArrival, m_lastSent;
+    LanClock::time_point m_seen;  // when the newest datagram left that is known to have arrived
 
     // How long an answer takes, and how many pieces may be under way: more until they get lost or wait somewhere.
-    LanClock::duration m_trip{}, m_spread{}, m_shortestTrip{}, m_shortestInRound = LanClock::duration::max();
-    LanClock::duration m_patience = std::chrono::milliseconds(300);
+    LanClock::duration m_trip{}, m_shortestTrip{}, m_shortestInRound = LanClock::duration::max();
     double m_window = 32;
     LanClock::time_point m_roundEnd;
     size_t m_arrivedInRound = 0, m_lostInRound = 0;
-    bool m_wasFull = false;
+    bool m_wasFull = false, m_queued = false;  // in the last round
 
     uint64_t m_newest = 0;      // datagram
     uint32_t m_othersTime = 0;  // in it

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t Largest = 1 << 20;
+constexpr size_t Largest = 1 << 17;
 
 class Line : public testing::Test {
   protected:
@@ -102,7 +102,7 @@ TEST_F(Line, NonsenseUnderTheRightSecretIsNoticed) {
         AppendNumber(bytes, value, width);
         return bytes;
     };
-    const std::string head(8, '\0'), none = number(0, 8), early(32, '\0');
+    const std::string head(12, '\0'), none = number(0, 8), early(32, '\0');
     const std::string nonsense[] = {
         "",
         head + number(1, 8) + early,                                 // has got what was never sent

@@ -92,6 +92,7 @@ void MergeCoincident(CandidateList& list, AIPointNotes* merged) {
 void Thin(CandidateList& list, const AIPointNotes& linked) {
     if (std::ssize(list) <= ListLength) return;
     CandidateList kept, rest;
+    rest.reserve(list.size());
     for (const Candidate& candidate : list) (linked[candidate.point] ? kept : rest).push_back(candidate);
     MergeCoincident(rest, nullptr);
     std::ranges::stable_sort(rest, std::greater(), &Candidate::score);
@@ -114,14 +115,17 @@ void Thin(CandidateList& list, const AIPointNotes& linked) {
 void Copy(const Candidates& players, const AIPointNotes& merged, const MapStruct& map, AIPointTable& table) {
     table.Clear();
     AIPointNotes copies(AIRegionPointTable);
-    for (const auto& [id, list] : players) {
-        table.Lists()[id].reserve(list.size());
-        for (const auto& [point, score] : list) {
-            AIPoint& copy = table.Append(id, *point);
-            copy.Score = score;
-            copies[point] = &copy;
+    // By category, so that a point takes the place of an earlier one with about as many links.
+    for (int category = 0; category < AIPointCategoryCount; category++)
+        for (const auto& [id, list] : players) {
+            if (id.category != category) continue;
+            table.Lists()[id].reserve(list.size());
+            for (const auto& [point, score] : list) {
+                AIPoint& copy = table.Append(id, *point);
+                copy.Score = score;
+                copies[point] = &copy;
+            }
         }
-    }
     for (auto& [id, list] : table.Lists())
         for (AIPoint* point : list) {
             for (AIPointLink& link : point->Links) {

@@ -159,7 +159,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Press("space");  // just too late: it isn't to take the warning away
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;
-    game.Frames(25);
+    game.Frames(65);
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
     EXPECT_EQ(std::ranges::count_if(
@@ -169,25 +169,32 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
 }
 
-TEST(Playing, WhatTheReserveDeploysByItselfLeavesTheSelectionAlone) {
-    Battle game([](GameParameters& setup) {
-        AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("RadarStation", true), 1);
-    });
-    const GlobePoint here = Near("Madrid", -50, 130);
-    game.LookAt(here.mapX, here.mapY, 16);
-    const Unit* tank = game.Add("Tank", 0, here);
-    game.Click(RunningGame::OnScreen(*tank));
-    ASSERT_EQ(GetSelectedUnit(), tank);
-    CurrentMap->TimeToAutoDeploy = 1;
-    auto isPlaced = [] {
-        return std::ranges::any_of(referenceWorld->units, [](const UnitNode& node) {
-            return node.unit->Owner == 0 && node.unit->Type->Name == "RadarStation";
+// The player's next click would go astray.
+TEST(Playing, WhatTheReserveDeploysByItselfLeavesSelectionAndViewAlone) {
+    for (const bool isBusy : {true, false}) {
+        Battle game([](GameParameters& setup) {
+            AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("RadarStation", true), 1);
         });
-    };
-    game.SetSpeed(4);
-    ASSERT_TRUE(game.RunUntil(isPlaced));
-    game.Frames(5);
-    EXPECT_EQ(GetSelectedUnit(), tank);
+        const GlobePoint here = Near("Madrid", -50, 130);
+        game.LookAt(here.mapX, here.mapY, 16);
+        const Unit* tank = game.Add("Tank", 0, here);
+        game.Click(RunningGame::OnScreen(*tank));
+        ASSERT_EQ(GetSelectedUnit(), tank);
+        if (!isBusy) game.Press("Escape");
+        const ScreenPoint before = RunningGame::OnScreen(*tank);
+        CurrentMap->TimeToAutoDeploy = 1;
+        auto isPlaced = [] {
+            return std::ranges::any_of(referenceWorld->units, [](const UnitNode& node) {
+                return node.unit->Owner == 0 && node.unit->Type->Name == "RadarStation";
+            });
+        };
+        game.SetSpeed(4);
+        ASSERT_TRUE(game.RunUntil(isPlaced));
+        game.Frames(30);
+        EXPECT_TRUE(!isBusy || GetSelectedUnit() == tank);
+        EXPECT_NEAR(RunningGame::OnScreen(*tank).x, before.x, 10);
+        EXPECT_NEAR(RunningGame::OnScreen(*tank).y, before.y, 10);
+    }
 }
 
 TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <numeric>
+#include <vector>
 
 #include "core/text/language.h"
 #include "core/text/tick_text.h"
@@ -10,6 +13,7 @@
 #include "graph/sound.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
+#include "hud/news.h"
 #include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/events.h"
@@ -132,9 +136,13 @@ void DrawEntries(const Box& list) {
     if (EventLog.empty()) hudkit::Write(list.x, list.y, GetUIString(NothingYetText), 2, PaletteDim);
     ClipScope clip(list);
     float y = list.y - Log.scroll;
-    int number = static_cast<int>(EventLog.size());
-    for (auto entry = EventLog.begin(); entry != EventLog.end() && y < list.Bottom(); ++entry)
-        y += DrawEntry(*entry, --number, list, y) + Sy(10);
+    // An entry that stands for later ones too has their time, and goes up with it.
+    std::vector<int> order(EventLog.size());
+    std::iota(order.rbegin(), order.rend(), 0);
+    auto entryOf = [](int number) -> const EventLogEntry& { return EventLog[EventLog.size() - 1 - size_t(number)]; };
+    std::ranges::stable_sort(order, std::greater(), [&](int number) { return entryOf(number).tick; });
+    for (auto number = order.begin(); number != order.end() && y < list.Bottom(); ++number)
+        y += DrawEntry(entryOf(*number), *number, list, y) + Sy(10);
     if (y >= list.Bottom()) return;
     Log.scroll = std::max(0.0f, Log.scroll - (list.Bottom() - y));
     Log.scrolledToEnd = true;
@@ -176,7 +184,11 @@ void ResetEventLogPanel() { Log = {}; }
 void ResetEventLogHover() { Log.hover = {}; }
 
 void ToggleEventLog() {
-    if (Log.open) return CloseEventLog();
+    if (Log.open) {
+        constexpr int StandsStillText = 3685;
+        if (IsLocalPlayerPausing() && !Log.wasPausing) ShowNews(GetUIString(StandsStillText), PaletteSand, NewsOf::Us);
+        return CloseEventLog();
+    }
     Open();
     if (LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer]) RequestPause(true);
 }
@@ -262,6 +274,7 @@ void DrawEventLog(float lowest) {
 }
 
 EventLogAnswer HandleEventLogClick(bool click) {
+    if (IsInKeyGrace()) click = false;  // it was meant for what the panel has just slid over
     const Hover hover = Log.hover;
     if (hover.pauseSwitch) return click ? SwitchAutoPause() : EventLogHandled;
     if (hover.closeButton) {

@@ -34,6 +34,7 @@
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
 #include "units/combat/weapon_choice.h"
@@ -238,6 +239,11 @@ bool HandleNumberedHotkey(int action) {
         if (CheckTutorialControlAllowed(TutorialControl::SelectUnit) && SelectSelectionGroup(number))
             PlaySoundEffect(SelectSound);
     } else if (isOneOf(FirstAssignGroupHotkey, GroupCount)) {
+        constexpr int GroupOfOneText = 3686;
+        if (GetSelectedUnit() && GetSelectedUnitList().empty()) {  // it would only take the old group away
+            RefuseClick(GetUIString(GroupOfOneText));
+            return true;
+        }
         PlaySoundEffect(ClickSound);
         AssignSelectionGroup(number);
     } else {

@@ -70,6 +70,7 @@ TEST_F(Statistics, SharesConquestsTreatiesAndDifficultyChangeTheRates) {
          {1.15f, 1, 1}},
         {"nothing to build", [&] { own.Construction.clear(); }, {0, 1.5f, 1.5f}},
         {"nor to research", [&] { own.CurrentResearch.clear(); }, {0, 0, 3}},
+        {"in a game of spies", [] { CurrentMap->GlobalEspionageBoost.Give(3); }, {0, 0, 9}},
     };
     const std::array<float, 3> plain = Rates();
     for (const auto& step : steps) {

@@ -10,6 +10,8 @@ foreach(folder ${TOOL_FOLDERS})
     add_executable(${name} ${sources})
     target_link_libraries(${name} game)
     target_precompile_headers(${name} REUSE_FROM standard_headers)
+    # Their headers cost more than they do.
+    set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 12)
     list(APPEND TOOLS ${name})
   endif()
 endforeach()

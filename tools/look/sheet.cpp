@@ -10,7 +10,7 @@ static const char* const kNames[] = {
 #include "hud/skin_elements.inc"
 #undef SKIN
 };
-constexpr int kWidth = 2048;
+constexpr int kSheetWidth = 2048;
 constexpr int kMargin = 4;  // the edge pixels go on that far, so that stretched pieces never mix with their neighbours
 
 void Sheet::Put(SkinElement element, const Canvas& picture) {
@@ -54,15 +54,15 @@ Canvas Sheet::Pack() {
     for (int i : order) {
         Block& block = blocks[i];
         const int w = block.picture.width + 2 * kMargin, h = block.picture.height + 2 * kMargin;
-        if (w > kWidth) {
+        if (w > kSheetWidth) {
             std::fprintf(stderr, "A picture of the skin is too wide\n");
             std::exit(1);
         }
-        if (x + w > kWidth) x = 0, y += row, row = 0;
+        if (x + w > kSheetWidth) x = 0, y += row, row = 0;
         block.x = x + kMargin, block.y = y + kMargin;
         x += w, row = std::max(row, h);
     }
-    Canvas all(kWidth, (y + row + 63) / 64 * 64);
+    Canvas all(kSheetWidth, (y + row + 63) / 64 * 64);
     for (const Block& block : blocks) {
         const Canvas& p = block.picture;
         for (int v = -kMargin; v < p.height + kMargin; v++)

@@ -53,8 +53,9 @@ void MergeInTwoSteps(const DiplomaticVote& vote) {
     if (member >= 0) ChangeRelation(member, vote.proposer, RelationPartnership, 0);
 }
 
+// The head world has the policies of votes that ended a moment ago.
 void ChangePolicy(const DiplomaticVote& vote, bool on) {
-    const auto& alliances = GetCurrentWorld()->alliances;
+    const auto& alliances = headWorld->alliances;
     if (vote.alliance < 0 || vote.alliance >= static_cast<int>(alliances.size())) return;
     if (vote.subject < 0 || vote.subject >= AlliancePolicies) return;
     int policies = alliances[vote.alliance].Policies, bit = 1 << vote.subject;

@@ -66,6 +66,11 @@ bool WriteTextFile(const char* path, const std::function<void(FileStruct&)>& wri
     }
 }
 
+// A plan that ran when it was written must not open fire by being read.
+void ForgetWaves(StrategicPlan& plan) {
+    for (const auto& subPlan : plan.SubPlans) subPlan->ForgetWave();
+}
+
 }  // namespace
 
 // ---- The section ----
@@ -124,8 +129,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Name = plan.Name;
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
-    // A plan that ran when it was saved must not open fire by being loaded.
-    for (const auto& subPlan : loaded.SubPlans) subPlan->ForgetWave();
+    ForgetWaves(loaded);
     plan.CopyFrom(loaded);
     return true;
 }
@@ -148,4 +152,5 @@ void ReadReconnectPlans() {
     if ((reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0) != Session.gameMode) return;
     ReadStrategicPlans(reader);
     if (!errors.texts.empty()) ClearAllPlans();
+    for (StrategicPlan* plan : ThePlans.List()) ForgetWaves(*plan);
 }

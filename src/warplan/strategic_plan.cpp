@@ -113,6 +113,7 @@ void DeletePlanSlot(StrategicPlan& plan) {
     slots[slot].reset();
     std::rotate(slots.begin() + slot, slots.begin() + slot + 1, slots.end());
     for (const UnitNode& node : GetCurrentWorld()->units) CloseUpExclusions(*node.unit, slot);
+    WriteReconnectPlans();
 }
 
 void ClearAllPlans() { ThePlans = {}; }

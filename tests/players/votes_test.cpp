@@ -73,6 +73,16 @@ TEST_F(Votes, ChangeTheWorldWhenTheyPass) {
     Finish(Begin(VoteAddPolicy, GetAllianceIndex(0), PolicyRadarData, 0), 0, 0b110);
     EXPECT_TRUE(!SharesRadarWith(1, 2) && AIVoting[1].policy[PolicyRadarData].multiplier == 1.5f);
 
+    // Two that end before the reference world has followed.
+    for (int policy : {PolicyConstruction, PolicyMutualDefence}) {
+        const VoteRef vote = Begin(VoteAddPolicy, GetAllianceIndex(0), policy, 0);
+        for (int voter : {1, 2}) vote->Cast(voter, true);
+        UpdateVotes();
+    }
+    Follow();
+    for (int policy : {PolicyScience, PolicyConstruction, PolicyMutualDefence})
+        EXPECT_TRUE(AllianceHasPolicy(1, policy)) << policy;
+
     for (WorldState* world : {&head, &map.world}) world->peaceTimer = 0;
     Finish(Begin(VoteExpelMember, GetAllianceIndex(0), 2, 0), 0b10, 0);
     EXPECT_EQ(Relations(3), "-21 2-1 11-");

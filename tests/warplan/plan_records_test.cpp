@@ -142,6 +142,24 @@ TEST_F(Plans, CancellingRestoresAndDeletingMovesLaterPlansUp) {
     EXPECT_FALSE(ThePlans.Slots[4]);
 }
 
+TEST_F(Plans, WhoComesBackFindsHisPlansAtRestAndDeletedOnesGone) {
+    Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    MakePlan({"Tank"}, {"AirBase"});
+    Run(strike, PlayerAISubPlan::Restart);
+    Session.layer = std::make_unique<SocketLayer>(-1, 1, 2);
+    OpenPlanForEdit(*ThePlans.Slots[0]);
+    CommitPlanEdit();
+    ASSERT_TRUE(ThePlans.Slots[0]->IsRunning());
+    DeletePlanSlot(*ThePlans.Slots[1]);
+
+    ReadReconnectPlans();
+    Session.layer.reset();
+    EXPECT_EQ(ThePlans.List().size(), 1u);
+    EXPECT_FALSE(ThePlans.Slots[0]->IsRunning());
+    EXPECT_EQ(ThePlans.Slots[0]->SubPlans[0]->Attackers.AllowedTypes.size(), 1u);
+}
+
 TEST_F(Plans, AreasNarrowWhatIsGathered) {
     Unit& home = Add("Tank", LocalPlayer, Near("Madrid", 50, 0));
     Unit& abroad = Add("Tank", LocalPlayer, Near("Moscow", 0, 200));

@@ -116,7 +116,7 @@ class GameTour : public MenuTour {
                 Then([this] { TellWorld(); });
             }
     }
-    void Sweep(ScreenPoint from = {0, 0}, ScreenPoint to = {1280, 720}, int step = 24) {
+    void Sweep(ScreenPoint from = {0, 0}, ScreenPoint to = {1280, 720}, int step = 48) {
         Then([=, this] { SweepHud(from, to, step); });
     }
     void OpenPanel(int key, const std::string& name) {

@@ -62,6 +62,11 @@ void __wrap_al_get_mouse_state(ALLEGRO_MOUSE_STATE* state) {
     state->buttons = int(ScreenTour::running->heldButtons);
 }
 
+bool __real_al_key_down(const ALLEGRO_KEYBOARD_STATE* state, int key);
+bool __wrap_al_key_down(const ALLEGRO_KEYBOARD_STATE* state, int key) {
+    return ScreenTour::running ? ScreenTour::running->heldKeys.contains(key) : __real_al_key_down(state, key);
+}
+
 void __real_al_clear_to_color(ALLEGRO_COLOR color);
 void __wrap_al_clear_to_color(ALLEGRO_COLOR color) {
     if (ScreenTour::IsPainted()) __real_al_clear_to_color(color);
@@ -167,10 +172,13 @@ void ScreenTour::Listen() {
     if (std::exchange(listening, true)) return;
     Drawn.text.Tell([](std::string_view text, float x, float y, const Color& color) {
         const bool isShadow = color.r + color.g + color.b == 0;
-        if (IsSeen() && !isShadow) running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        if (!IsSeen() || isShadow) return;
+        running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
+        running->m_middles.push_back({int(x) + 4, int(y) + 6});
     });
-    Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float, float, const Color&) {
+    Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float width, float height, const Color&) {
         if (!IsSeen() || !sprite.image) return;
+        running->m_middles.push_back({int(x + width / 2), int(y + height / 2)});
         std::string from;
         const std::string element = FindSkinElement(sprite);
         if (element.empty() && sprite.sourceWidth >= 0)
@@ -319,6 +327,8 @@ void ScreenTour::Click(ScreenPoint place, unsigned button) {
 }
 
 void ScreenTour::SendKey(unsigned type, int key, int letter) {
+    if (type == ALLEGRO_EVENT_KEY_DOWN) heldKeys.insert(key);
+    if (type == ALLEGRO_EVENT_KEY_UP) heldKeys.erase(key);
     ALLEGRO_EVENT event{};
     event.type = type;
     event.keyboard.keycode = key;
@@ -409,22 +419,34 @@ void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
         Input.mouse = place;
         return Read([] { DrawHud(false); });
     };
+    m_middles.clear();
     const std::vector<std::string> bare = look({DisplaySize.width / 2, DisplaySize.height / 2});
-    std::set<std::string> told;
+    std::vector<ScreenPoint> places;
+    for (const ScreenPoint& middle : std::exchange(m_middles, {})) {
+        const auto isNear = [&](const ScreenPoint& other) {
+            return std::abs(middle.x - other.x) < 8 && std::abs(middle.y - other.y) < 8;
+        };
+        if (middle.x >= from.x && middle.x < to.x && middle.y >= from.y && middle.y < to.y &&
+            std::ranges::none_of(places, isNear))
+            places.push_back(middle);
+    }
     for (int y = from.y; y < to.y; y += step)
-        for (int x = from.x; x < to.x; x += step) {
-            std::string answer, places;
-            int lines = 0;
-            for (const std::string& line : look({x, y})) {
-                if (std::ranges::count(bare, line)) continue;
-                const std::string words = line.substr(0, line.find(": x "));  // which may follow the mouse
-                if (lines++ < FewLines) answer += words + " | ";
-                places += line;
-            }
-            if (lines > 0 && told.insert(answer).second)
-                m_known.Say("at " + std::to_string(x) + "/" + std::to_string(y) + ": " + answer +
-                            std::to_string(lines) + " lines " + ShortSum(places));
+        for (int x = from.x; x < to.x; x += step) places.push_back({x, y});
+    std::set<std::string> told;
+    for (const ScreenPoint& place : places) {
+        std::string answer, sum;
+        int lines = 0;
+        for (const std::string& line : look(place)) {
+            if (std::ranges::count(bare, line)) continue;
+            const std::string words = line.substr(0, line.find(": x "));  // which may follow the mouse
+            if (lines++ < FewLines) answer += words + " | ";
+            sum += line;
         }
+        if (lines > 0 && told.insert(answer).second)
+            m_known.Say("at " + std::to_string(place.x) + "/" + std::to_string(place.y) + ": " + answer +
+                        std::to_string(lines) + " lines " + ShortSum(sum));
+    }
+    m_middles.clear();
     Input.mouse = usual;
 }
 

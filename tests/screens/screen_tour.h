@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,7 +41,7 @@ class ScreenTour {
     void PressAndRelease(unsigned button = 1);
     void TurnWheel(ScreenPoint place, int steps);
     void TellNow(const std::string& chapter, int mostLines = 60);
-    // What the HUD answers wherever the mouse stands.
+    // What the HUD answers wherever the mouse stands: on a grid, and on each text and picture that is there.
     void SweepHud(ScreenPoint from, ScreenPoint to, int step);
     void TellWorld();     // what has changed in it
     void TellSettings();  // and in the files that keep the player's choices
@@ -58,6 +59,7 @@ class ScreenTour {
     void EndFrame();
     ScreenPoint mouse{640, 360};
     unsigned heldButtons = 0;
+    std::set<int> heldKeys;
 
   private:
     struct Words {
@@ -81,9 +83,10 @@ class ScreenTour {
     TestFolders m_folders;
     std::deque<std::function<void()>> m_steps;
     int m_wait = 0;
-    bool m_seen = true;                 // the frame that is being drawn, by the next step
-    std::deque<std::string> m_events;   // bytes of the window system's
-    std::vector<Words> m_now, m_shown;  // while a frame is drawn, and of the last one
+    bool m_seen = true;                  // the frame that is being drawn, by the next step
+    std::deque<std::string> m_events;    // bytes of the window system's
+    std::vector<Words> m_now, m_shown;   // while a frame is drawn, and of the last one
+    std::vector<ScreenPoint> m_middles;  // of what is drawn
     std::map<std::string, std::vector<std::string>> m_picturesNow, m_pictures;  // places, by names
     std::vector<std::string> m_told;
     Strokes m_strokes;                                 // of the last frame

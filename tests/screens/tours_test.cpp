@@ -108,7 +108,7 @@ KNOWN_SCREEN(EachKindOfUnit) {
             for (int frames = 0; frames < 10; frames++) steps.push_back([] {});
             steps.push_back([=, &tour] {
                 tour.TellNow(type->Name, 16);
-                tour.SweepHud({10, 250}, {340, 720}, 32);
+                tour.SweepHud({0, 250}, {480, 720}, 32);
             });
         }
         tour.First(steps);
@@ -152,6 +152,70 @@ void PutForces() {
         PutUnit(type, LocalPlayer, x + 0.0002f, y);  // so that their markers gather
         PutUnit(type, 1, x + 0.003f, y + 0.001f);
     }
+}
+
+// Units of the reserve stand where the mouse puts them, if they may.
+void Deploy(GameTour& tour) {
+    const auto hold = [&](const char* what, ScreenPoint button, std::initializer_list<ScreenPoint> places) {
+        tour.Click(button);
+        for (const ScreenPoint place : places) {
+            tour.Then([&tour, place] { tour.MoveMouse(place); });
+            tour.Wait(5);
+            tour.Tell(std::string(what) + " in hand", 8);
+            tour.Click(place);
+            tour.Wait(10);
+            tour.Tell(std::string(what) + " is put down", 12);
+            tour.Then([&tour] { tour.TellWorld(); });
+        }
+    };
+    hold("a tank", {28, 147}, {{500, 600}, {1150, 450}, {300, 350}, {650, 450}});
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    hold("artillery", {28, 203}, {{660, 400}, {700, 450}});
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
+    tour.Click(ScreenPoint{600, 400}, 2);
+    hold("a frigate", {140, 203}, {{700, 200}});
+    tour.Click(ScreenPoint{84, 91});
+    tour.Press(ALLEGRO_KEY_ESCAPE);
+}
+
+// The menus that rise from the buttons of the territories and of the ranges.
+void ChangeWhatTheMapShows(GameTour& tour) {
+    const auto choose = [&](ScreenPoint button, std::initializer_list<const char*> rows) {
+        tour.Click(button);
+        tour.Wait(5);
+        tour.Tell("a menu of the map", 40);
+        tour.ClickAll(rows, 8);
+        tour.Click(button);
+        tour.Wait(5);
+        tour.Tell("switched off", 8);
+    };
+    choose({1043, 668}, {"Jammers", "Missile detection", "Long-range radars", "Precise radars", "Sonars",
+                         "Space radars", "Paths of satellites", "Air defence", "Missile defence", "Tactical missiles",
+                         "Strategic missiles", "Optical sights", "Allies", "Ranges of all selected units"});
+    choose({1004, 668}, {"Production", "Science", "Espionage", "Terrain", "Territories"});
+    tour.ClickDown(985, 632, 632, 20);  // a nation's square
+}
+
+// The mouse near the way of a unit, with Shift to make a patrol of it.
+void SendOnPatrol(GameTour& tour) {
+    tour.Then([] { PutUnit("SupplyColumn", LocalPlayer, 0.487f, 0.276f); });
+    tour.Wait(10);
+    tour.SelectFirst("SupplyColumn");
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    constexpr ScreenPoint Way[] = {{700, 420}, {760, 330}, {560, 300}};
+    for (const ScreenPoint place : Way) tour.Click(place, 2);
+    for (const ScreenPoint place : Way) {
+        tour.Then([&tour, place] { tour.MoveMouse(place); });
+        tour.Wait(4);
+        tour.Tell("near its way", 8);
+    }
+    tour.Hold(ALLEGRO_KEY_M);
+    tour.Click(Way[0]);
+    tour.Hold(ALLEGRO_KEY_M, false);
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
+    tour.Wait(10);
+    tour.Tell("on patrol", 8);
+    tour.Then([&tour] { tour.TellWorld(); });
 }
 
 // A click while the key of a command is held gives it. With Shift it is added to the others, and one near an earlier
@@ -247,6 +311,8 @@ KNOWN_SCREEN(TheMapAndOrders) {
     tour.Then([] { LookAtPlace(0.490f, 0.272f, 14); });
     tour.Wait(20);
     tour.Tell("by Madrid", 60);
+    Deploy(tour);
+    ChangeWhatTheMapShows(tour);
     for (const int key : {ALLEGRO_KEY_T, ALLEGRO_KEY_R, ALLEGRO_KEY_TAB, ALLEGRO_KEY_G, ALLEGRO_KEY_G, ALLEGRO_KEY_J}) {
         tour.Press(key);
         tour.Wait(20);
@@ -269,6 +335,7 @@ KNOWN_SCREEN(TheMapAndOrders) {
         });
     }
     CommandByKeys(tour);
+    SendOnPatrol(tour);
     SelectByMouse(tour);
     tour.Then([] { AutoPauseOff.fill(true); });
     tour.Press(ALLEGRO_KEY_SPACE);

@@ -64,6 +64,29 @@ void ShowForces() {
     Show("Tank", 2, At(3.7f, 46.9f)).power /= 3;
 }
 
+// What units are about to do, drawn along their ways.
+void ShowOrders() {
+    const auto give = [](Unit& unit, std::initializer_list<std::pair<int, GlobePoint>> orders, int options = 0) {
+        for (const auto& [kind, place] : orders) unit.CurrentOrder.push_back(InitUnitOrder(kind, place));
+        for (UnitOrder& order : unit.CurrentOrder) order.opt = uint8_t(options);
+        unit.Selected = true;
+    };
+    const GlobePoint loop[] = {At(2, 47.5f), At(4, 48), At(3, 46)};
+    Unit& helicopter = Show("Helicopter", LocalPlayer, loop[0]);
+    for (const GlobePoint& point : loop) helicopter.PatrolPoints.push_back({point});
+    give(helicopter, {{otGoto, loop[1]}, {otGoto, loop[2]}, {otGoto, loop[0]}});
+    give(Show("Fighter", LocalPlayer, At(0, 45)), {{otPatrolPoint, At(2, 44)}});
+    give(Show("Bomber", LocalPlayer, At(0, 44)), {{otGoto, At(5, 43.5f)}}, OrderWayBlocked);
+    give(Show("SpySatellite", LocalPlayer, At(3, 45)), {{otTraverse, At(3, 45)}});
+    give(Show("MissileTruck", LocalPlayer, At(1.5f, 46)),
+         {{otDisassemble, At(2.5f, 46.5f)}, {otDisassemble, At(3, 45)}});
+    Unit& ship = Show("LandingShip", LocalPlayer, At(4.5f, 42.6f));
+    Unit& troops = Show("Infantry", LocalPlayer, At(4, 43.7f));
+    troops.CurrentOrder = {InitUnitOrder(otBoard, ship.Position, &ship)};
+    Unit& lost = Show("Tank", 1, At(6, 47));
+    give(Show("Artillery", LocalPlayer, At(5, 47)), {{otAttack, At(6, 46)}, {otAttack, lost.Position}});
+}
+
 void ShowMissiles() {
     Unit& flying = Fire(Show("MissileSilo", LocalPlayer, At(-1, 45)), "IntercontinentalMissile", At(30, 40));
     for (int tick = 0; tick < 500; tick++) ReferenceWorldStep(flying, TickTime);
@@ -126,6 +149,7 @@ KNOWN_SCREEN(AWarInSight) {
             bool globe;
         } views[] = {{"from afar", 7, 44, 4, false},
                      {"near", 4, 45, 16, false},
+                     {"over the date line", -140, 30, 1, false},
                      {"globe", 8, 40, 1.4f, true},
                      {"tilted", 4, 45, 16, true}};
         for (const auto& [name, east, north, zoom, globe] : views) {
@@ -139,6 +163,7 @@ KNOWN_SCREEN(AWarInSight) {
     };
     lookAround("peace", [] {});
     lookAround("forces", ShowForces);
+    lookAround("orders", ShowOrders);
     lookAround("missiles", ShowMissiles);
     lookAround("a strike", [] { Strike(), LetPass(2); });
     lookAround("later", [] { LetPass(60), EmptyCities(); });

@@ -46,8 +46,6 @@ enum {
     ResearchText = 2420,
     ProductionText = 2421,
     BriefingFirstText = 2882,
-    WeGiveText = 3096,
-    WeGetText = 3097,
     AwaitsAnswerText = 3129,
     FilterText = 3447,
     PutAsideText = 3683,
@@ -146,29 +144,13 @@ void DrawResearchButton(GameHud& hud, const Box& box) {
 
 // ---- News on the diplomacy button ----
 
-// What both sides do stands alone, the rest says who does it.
-std::vector<std::string> ListItems(const DiplomaticOffer& offer) {
-    std::vector<std::string> lines;
-    auto add = [&](const OfferItem& item, int side) {
-        lines.push_back(GetUIString(side) + std::string(": ") + FormatOfferItem(item));
-    };
-    for (const OfferItem& item : offer.Offers)
-        if (IsMutualOfferItem(item.type))
-            lines.push_back(FormatOfferItem(item));
-        else
-            add(item, WeGetText);
-    for (const OfferItem& item : offer.Requests)
-        if (!IsMutualOfferItem(item.type) || std::ranges::count(offer.Offers, item) == 0) add(item, WeGiveText);
-    return lines;
-}
-
-// It grows out of the button. Gives whether the mouse is over it.
+// It grows out of the button. Gives whether it takes the mouse: while it still comes, a click is meant for the map.
 bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     constexpr float GrowTicks = 45;
     const Player& sender = PlayerTable[offer.OfferingSide];
     if (!sender.Portrait || offer.NoticeTick < 0) return false;
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
-    std::vector<std::string> lines = ListItems(offer);
+    std::vector<std::string> lines = ListOfferItems(offer);
     lines.insert(lines.begin(), {NameOf(sender), GetUIString(AwaitsAnswerText)});
     lines.push_back(GetUIString(PutAsideText));
     float textWidth = 0;
@@ -178,8 +160,8 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     const float pitch = 1.25f * LineHeight(3) * growth, margin = Sx(16) * growth, portraitHeight = Sy(256) * growth;
     const float portraitWidth = portraitHeight * GetSpriteAspect(&picture);
     const float height = std::max(portraitHeight, pitch * float(lines.size()) + 2 * margin);
-    const Box card{button.x - portraitWidth, button.y - Sy(96) - height, portraitWidth + textWidth + 2 * margin,
-                   height};
+    const float width = portraitWidth + textWidth + 2 * margin, dial = ScreenWidth() - SkinWidth(Clock2_Background);
+    const Box card{std::min(button.x - portraitWidth, dial - width), button.y - Sy(96) - height, width, height};
     FinishLayer();
     DrawWindowFrame(card.x, card.y, card.width, card.height, 0, Faded(growth));
     DrawPortrait(sender, card.x, card.y, portraitWidth, portraitHeight, true);
@@ -190,7 +172,7 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
                           : i + 1 == lines.size() ? PaletteDim
                                                   : PaletteSand,
                           growth));
-    return card.HasMouse();
+    return growth == 1 && card.HasMouse();
 }
 
 void DrawDiplomacyNews(GameHud& hud, const Box& button) {

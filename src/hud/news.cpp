@@ -1,6 +1,7 @@
 #include "hud/news.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/text/text_format.h"
@@ -76,6 +77,15 @@ void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
 void WithdrawNews(const std::string& text) {
     std::erase_if(All, [&](const News& news) { return news.text == text; });
 }
+
+static std::string PauseNews;
+
+void ShowPauseNews(const std::string& text) {
+    WithdrawPauseNews();
+    ShowNews(PauseNews = text, PaletteSand, NewsOf::Us);
+}
+
+void WithdrawPauseNews() { WithdrawNews(std::exchange(PauseNews, {})); }
 
 void ClearNews() { All.clear(); }
 

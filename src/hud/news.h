@@ -9,5 +9,7 @@
 
 enum class NewsOf { Others, Us };
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom);
-void WithdrawNews(const std::string& text);  // it is out of date
+void WithdrawNews(const std::string& text);   // it is out of date
+void ShowPauseNews(const std::string& text);  // until time runs again
+void WithdrawPauseNews();
 void ClearNews();

@@ -6,10 +6,12 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/thread_settings.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/lazy_image.h"
 #include "graph/sound.h"
+#include "hud/diplomacy/offer_composition.h"
 #include "hud/diplomacy/panel.h"
 #include "hud/hud_drawing.h"
 #include "hud/hud_skin.h"
@@ -23,7 +25,9 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/player_kind.h"
+#include "state/units/unit.h"
 #include "state/world_events.h"
+#include "state/world_state.h"
 #include "ui/message_popup.h"
 
 namespace {
@@ -59,15 +63,35 @@ int FindHintOf(const DiplomaticOffer& offer) {
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693;
+
+void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
+    NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
+}
+
+// Whoever looks for an offer later finds here what became of it.
+void NoteLapse(const DiplomaticOffer& offer) {
+    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText));
+    if (offer.ReceivingSide != LocalPlayer) return;
+    std::string items;
+    for (const std::string& item : ListOfferItems(offer)) items += (items.empty() ? "" : "; ") + item;
+    NoteInJournal(
+        FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items));
+}
+
 void ShowAnswer(const DiplomaticOffer& offer) {
+    const bool timedOut = offer.TimeoutTick > 0 && offer.TimeoutTick < GetCurrentWorld()->tick;
+    if (offer.ReceivingSide == LocalPlayer && offer.State == OfferDeclined && timedOut) return NoteLapse(offer);
     if (offer.OfferingSide != LocalPlayer) return;
     bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
-    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide)
-        return ShowOfferAnswerInPanel(accepted, countered, FindHintOf(offer));
-    const char* answer = GetUIString(accepted ? 3157 : countered ? 3252 : 3158);
     const int hint = FindHintOf(offer);
-    ShowNews(FormatText("%s: %s%s%s", hudkit::NameOf(PlayerTable[offer.ReceivingSide]), answer, hint ? ". " : "",
-                        hint ? GetUIString(hint) : ""),
+    const std::string answer = GetUIString(accepted    ? 3157
+                                           : countered ? 3252
+                                                       : 3158) +
+                               (hint ? std::string(". ") + GetUIString(hint) : std::string());
+    NoteFateOfOurOffer(offer, answer);
+    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(accepted, countered, hint);
+    ShowNews(FormatText("%s: %s", hudkit::NameOf(PlayerTable[offer.ReceivingSide]), answer),
              accepted    ? PaletteGood
              : countered ? PaletteWarning
                          : WarColour,
@@ -92,7 +116,7 @@ void TellWhyGamePauses(const Unit*) {
     constexpr int PausedText = 3675;
     if (EventLog.empty() || IsPlayerPausing(LocalPlayer)) return;
     const EventLogEntry& newest = *std::ranges::max_element(EventLog, {}, &EventLogEntry::postTime);
-    ShowNews(FormatText(GetUIString(PausedText), newest.text), PaletteSand, NewsOf::Us);
+    ShowPauseNews(FormatText(GetUIString(PausedText), newest.text));
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -100,6 +124,13 @@ void PlaySoundOfEvent(EventCode& code) {
     if (UITick - code.lastSoundTime < PauseTicks) return;
     code.lastSoundTime = UITick;
     PlayWorldSignal(code.sound);
+}
+
+constexpr int SurrendersText = 2926;
+
+void NoteSurrender(int player) {
+    if (!InHeadWorld() && player != LocalPlayer)
+        NoteInJournal(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])));
 }
 
 void ShowScriptMessage(const ScriptMessage& message) {
@@ -120,7 +151,6 @@ void ShowScriptMessage(const ScriptMessage& message) {
 }  // namespace
 
 void TellOfSurrenders() {
-    constexpr int SurrendersText = 2926;
     static ByPlayer<int64_t> told{};
     for (int player = 0; player < PlayerCount; player++) {
         const int64_t until = PlayerTable[player].SurrenderTick;
@@ -133,6 +163,12 @@ void TellOfSurrenders() {
 void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);
     Happened.offerAnswered.Tell(ShowAnswer);
+    Happened.offerLapsed.Tell(NoteLapse);
+    Happened.sideSurrendered.Tell(NoteSurrender);
+    Happened.reserveDeploys.Tell([](const Unit& unit) {
+        constexpr int DeployedText = 3690;
+        NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
+    });
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
@@ -146,4 +182,5 @@ void ListenForWorldNotices() {
     });
     Happened.paused.Tell([] { PlaySoundEffect(GamePausedSound); });
     Happened.resumed.Tell([] { PlaySoundEffect(GameResumedSound); });
+    Happened.resumed.Tell(WithdrawPauseNews);
 }

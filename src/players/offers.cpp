@@ -90,7 +90,7 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 // ---- The step ----
 
 void FinishOffer(const DiplomaticOffer& offer) {
-    if (offer.State != OfferCancelled) Happened.offerAnswered(offer);
+    offer.State == OfferCancelled ? Happened.offerLapsed(offer) : Happened.offerAnswered(offer);
     if (!DecidesGame()) return;
     if (offer.State == OfferAccepted) ApplyOffer(offer);
     DrawConsequences(offer);  // a refused demand may mean war

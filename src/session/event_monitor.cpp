@@ -14,6 +14,7 @@
 #include "seams/journal.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
@@ -45,6 +46,7 @@ enum Word {
     PlayerName,
     PlayerNames,
     RegionName,
+    InvaderName,
 };
 enum Manner {
     Quiet = 0,
@@ -57,6 +59,8 @@ enum Manner {
     ByWhom = 32,
     Fallen = Loss | Where | ByWhom,
 };
+
+constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
 
 struct CodeRow {
     int code;
@@ -78,7 +82,7 @@ constexpr CodeRow CodeRows[] = {
     {2166, 29, Alarm | Loss, CityName},
     {2167, 78, Quiet, CityName},
     {2168, 78, Quiet, CityName},
-    {2171, 36, Alarm | Loss, RegionName},
+    {RegionInvadedEvent, 36, Alarm | Loss, RegionName, InvaderName},
     {2108, 78, Quiet, CityName, GroupedNumber},
     {2150, 85, Alarm | Loss, CityName, GroupedNumber},
     {2106, 78, Loss, CityName, GroupedNumber},
@@ -156,7 +160,6 @@ constexpr CodeRow CodeRows[] = {
 };
 
 constexpr int FormatTextOffset = 100;
-constexpr int CityLostEvent = 2166, ShotDownEvent = 2123;
 enum {
     NearText = 3552,
     FarFromText = 3553,
@@ -165,7 +168,10 @@ enum {
     LostAgainText = 3556,
     TargetEscapedText = 3676,
     SentHomeText = 3680,
-    GivenUpText = 3681
+    GivenUpText = 3681,
+    ShotBeforeTreatyText = 3687,
+    InvadedInWarText = 3688,
+    InvadedInPeaceText = 3689,
 };
 
 std::vector<EventCode> Codes;
@@ -207,6 +213,7 @@ std::string Spell(Word word, const EventParams& event) {
             return Spell(OtherType, event) + (other && other->Type->HideOwnership ? " - " + OwnerOf(other) : "");
         case OtherOwner:
             return OwnerOf(other);
+        case InvaderName:
         case OtherOwnerIfKnown:
             return other && HidesOwnershipFrom(*other, LocalPlayer) ? "???" : OwnerOf(other);
         case PlayerName:
@@ -241,6 +248,8 @@ std::string AddPlace(const std::string& text, const GlobePoint& point) {
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value && code == CityLostEvent) return LostAgainText;
+    if (code == RegionInvadedEvent && event.unit2)
+        return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
     if (code == OrdersDoneEvent) {
         if (event.value == TargetEscaped) return TargetEscapedText;
         if (event.value == SentHomeByPeace) return SentHomeText;
@@ -253,32 +262,48 @@ int ChooseText(int code, const EventParams& event) {
 std::string AddKiller(const std::string& text, int code, int64_t uid) {
     const Unit* killer = uid ? FindUnitByUID(uint32_t(uid)) : nullptr;
     if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost) return text;
-    return FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text, NameOf(killer->Type),
-                      HidesOwnershipFrom(*killer, LocalPlayer) ? "???" : OwnerOf(killer));
+    const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
+    const std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
+                                        NameOf(killer->Type), known ? OwnerOf(killer) : "???");
+    const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
+    return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;
 }
 
-// A like event of a moment ago, which stands for this one too. What is counted adds up.
-bool JoinWithLikeEvent(int number, const EventParams& params) {
+std::string Counted(const std::string& text, int count) {
+    return count > 1 ? FormatText("%s  x%d", text, count) : text;
+}
+
+// An entry of a moment ago that can stand for a new one too.
+template <class Test>
+EventLogEntry* FindLikeEntry(int number, Test&& isLike) {
     constexpr size_t lookedAt = 8;
     constexpr int64_t uiTicks = 600;
+    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
+        EventLogEntry& entry = EventLog[i];
+        if (entry.code == number && UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
+    }
+    return nullptr;
+}
+
+void CountInto(EventLogEntry& entry, const std::string& text) {
+    entry.count++;
+    entry.tick = GetCurrentWorld()->tick;
+    entry.postTime = UITick;
+    entry.text = Counted(text, entry.count);
+}
+
+// What is counted adds up.
+bool JoinWithLikeEvent(int number, const EventParams& params) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
-    auto counted = [](const std::string& event, int count) {
-        return count > 1 ? FormatText("%s  x%d", event, count) : event;
-    };
-    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
-        EventLogEntry& entry = EventLog[i];
-        if (entry.code != number || UITick - entry.postTime > uiTicks) continue;
-        if (adds ? entry.about.city != params.city : entry.text != counted(text, entry.count)) continue;
-        if (adds) entry.about.value += params.value;
-        entry.count++;
-        entry.tick = GetCurrentWorld()->tick;
-        entry.postTime = UITick;
-        entry.text = counted(adds ? FormatEvent(number, entry.about) : text, entry.count);
-        return true;
-    }
-    return false;
+    EventLogEntry* like = FindLikeEntry(number, [&](const EventLogEntry& entry) {
+        return adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count);
+    });
+    if (!like) return false;
+    if (adds) like->about.value += params.value;
+    CountInto(*like, adds ? FormatEvent(number, like->about) : text);
+    return true;
 }
 
 EventLogEntry::Kind KindOf(const EventParams& event) {
@@ -381,6 +406,16 @@ const EventLogEntry& GetLatestEvent() {
         return UITick - entry.postTime > uiTicks || (code && code->ownLoss);
     });
     return loss != EventLog.end() && UITick - loss->postTime <= uiTicks ? *loss : EventLog.front();
+}
+
+void NoteInJournal(const std::string& news, const GlobePoint& place) {
+    if (LocalPlayer < 0 || !GetCurrentWorld()) return;
+    const bool isSomewhere = CurrentMap && (place.mapX != 0 || place.mapY != 0);
+    const std::string text = isSomewhere ? AddPlace(news, place) : news;
+    if (EventLogEntry* like =
+            FindLikeEntry(0, [&](const EventLogEntry& entry) { return entry.text == Counted(text, entry.count); }))
+        return CountInto(*like, text);
+    EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
 
 bool PostEvent(int number, const GlobePoint& position, const EventParams& event) {

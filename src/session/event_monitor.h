@@ -53,6 +53,8 @@ struct EventParams {
 // True when it paused the game.
 bool PostEvent(int code, const GlobePoint& position, const EventParams& params);
 std::string FormatEvent(int code, const EventParams& params);
+// What has no code: it stops nothing. With a place the text says where, and a click leads there.
+void NoteInJournal(const std::string& news, const GlobePoint& place = {});
 
 struct EventLogEntry {
     enum Kind { Plain, OfUnit, OfUnitType, OfCity, OfTechnology };  // what a click shows

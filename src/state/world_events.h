@@ -44,8 +44,9 @@ struct WorldEvents {
     // ---- Units. A missile is one too, and so is a city ----
     Event<const Unit&> unitCreated;
     Event<const Unit&> unitDeployed;
-    Event<Unit&> ownUnitDeployed;                         // of the local player, from the reserve
-    Event<Unit&, bool> ownUnitPlaced;                     // by the local player; true: it joined a formation
+    Event<Unit&> ownUnitDeployed;       // of the local player, from the reserve
+    Event<const Unit&> reserveDeploys;  // by itself what the local player left there; a new one's likeness
+    Event<Unit&, bool> ownUnitPlaced;   // by the local player; true: it joined a formation
     Event<const Unit&, const UnitType&> unitChangesType;  // to that one
     Event<const Unit&, const Unit&> guestLaunched;        // from a host
     Event<const Unit&, bool> unitSeen;                    // by the local player; true: only a trace of it
@@ -89,7 +90,7 @@ struct WorldEvents {
     Event<int, int> partnershipBegan;
     Event<int, int> partnershipBroken;
     Event<int, int> knowledgeTraded;  // giver, receiver
-    Event<const DiplomaticOffer&> offerMade, offerAnswered;
+    Event<const DiplomaticOffer&> offerMade, offerAnswered, offerLapsed;
     Event<const DiplomaticVote&> voteBegan, voteAwaited, voteEnded, voteConcluded;
     Event<int, bool> voteCast;  // by whom, and whether he agrees
     Event<> timeProlonged;

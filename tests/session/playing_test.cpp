@@ -165,8 +165,20 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     EXPECT_EQ(std::ranges::count_if(
                   EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: enemy Supply Column"); }),
               1);
+    // What an event has stopped stands still until the player says so.
     game.Press("Escape");
+    EXPECT_FALSE(IsEventLogOpen());
+    game.Press("j");
+    game.Press("j");
+    EXPECT_FALSE(IsEventLogOpen());
+    EXPECT_TRUE(IsPlayerPausing(0));
+    game.Press("space");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
+    // What a look into the journal has stopped goes on with its end.
+    game.Press("j");
+    EXPECT_TRUE(game.RunUntil([] { return IsPlayerPausing(0); }, 50));
+    game.Press("j");
+    EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
 }
 
 // The player's next click would go astray.
@@ -195,6 +207,11 @@ TEST(Playing, WhatTheReserveDeploysByItselfLeavesSelectionAndViewAlone) {
         EXPECT_TRUE(!isBusy || GetSelectedUnit() == tank);
         EXPECT_NEAR(RunningGame::OnScreen(*tank).x, before.x, 60);
         EXPECT_NEAR(RunningGame::OnScreen(*tank).y, before.y, 60);
+        const auto entry = std::ranges::find_if(EventLog, [](const EventLogEntry& entry) {
+            return entry.text.find("waited too long") != std::string::npos && entry.HasPosition();
+        });
+        ASSERT_NE(entry, EventLog.end());
+        EXPECT_LT(tank->Position.DistanceKmToMapCoords(entry->position.mapX, entry->position.mapY), 1000);
     }
 }
 

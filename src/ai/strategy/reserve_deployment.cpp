@@ -6,11 +6,15 @@
 #include "seams/units.h"
 #include "state/gate.h"
 #include "state/lesson.h"
+#include "state/map/map_struct.h"
 #include "state/players_hand.h"
 #include "state/units/unit_class.h"
+#include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
+#include "units/unit_queries.h"
 
 namespace {
 
@@ -22,9 +26,29 @@ int ChooseLandCategory(const UnitType& type, int player) {
     return airways > 0 ? PlacementAirbase : PlacementRadar;
 }
 
+// Where the player may want the unit: by his others of the kind, or else by his cities.
+std::vector<GlobePoint> FindCompany(const UnitType& type, int player) {
+    std::vector<GlobePoint> company;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit& unit = *node.unit;
+        const bool isAlike =
+            IsShipClass(type.UnitClass) ? IsShipClass(unit.Type->UnitClass) : unit.Type->UnitClass == type.UnitClass;
+        if (unit.Owner == player && isAlike && IsOperational(unit)) company.push_back(unit.Position);
+    }
+    if (company.empty())
+        for (const auto& city : CurrentMap->Cities)
+            if (city->Owner == player) company.push_back(city->Position);
+    return company;
+}
+
 const AIPoint* ChoosePlace(const UnitType& type, int player) {
+    const std::vector<GlobePoint> company = FindCompany(type, player);
     auto find = [&](int category, uint32_t sides, bool perOwner) {
-        return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
+        return CollectAIPoints({.player = player,
+                                .category = category,
+                                .fullCheck = true,
+                                .perOwner = perOwner,
+                                .company = type.UnitClass == SatelliteClass ? nullptr : &company},
                                sides);
     };
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);
@@ -51,9 +75,13 @@ bool AutoDeployUnit(int player, UnitType& type) {
         unit->Position.height = GetMinElevation(type, player);
         unit->HeadingNormal = unit->TargetHeadingNormal = point->Normal;
     }
+    const UnitTypeCountList& reserve = StateOf(player).AvailableUnits;
+    const int32_t before = SumUnitTypeCount(reserve, &type);
     IssueMoveOrderForUnits(place.mapX, place.mapY, *unit, {}, nullptr, base);
+    const bool deployed = SumUnitTypeCount(reserve, &type) < before;
+    if (deployed) Happened.reserveDeploys(*unit);
     FreeUnit(unit);
-    return true;
+    return deployed;
 }
 
 UnitTypeCountList CountUnitsInHand() {
@@ -78,8 +106,7 @@ void AutoDeployReserve() {
     for (const UnitTypeCountNode& node : UnitTypeCountList(reserve))
         for (int i = 0; i < node.count && IsAutoDeployDue(node); i++) {
             if (RemoveUnitTypeCount(inHand, node.type, 1)) continue;
-            const int32_t before = SumUnitTypeCount(reserve, node.type);
-            if (AutoDeployUnit(LocalPlayer, *node.type) && SumUnitTypeCount(reserve, node.type) < before) continue;
+            if (AutoDeployUnit(LocalPlayer, *node.type)) continue;
             RestartWaiting(reserve, node.type);
             break;
         }

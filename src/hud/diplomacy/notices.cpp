@@ -10,6 +10,7 @@
 #include "hud/news.h"
 #include "hud/score_panel.h"
 #include "hud/world_notices.h"
+#include "session/event_monitor.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
@@ -67,6 +68,16 @@ Notice ChangeNotice(int relation, int player, int other) {
     }
 }
 
+// Of wars and of their end the journal tells by itself; not that they end a partnership, or that one begins.
+void NoteChange(int relation, int player, int other, const std::string& text) {
+    constexpr int LeavesUsText = 2395;
+    const bool endsWar = relation != AllianceIsLeft && IsAtWarWith(player, other);
+    if (relation == RelationWar && player != LocalPlayer && IsAlliedWith(player, other))
+        NoteInJournal(FormatText(GetUIString(LeavesUsText), NameOfNation(player)));
+    else if (relation != RelationWar && !(relation == RelationPeace && endsWar))
+        NoteInJournal(text);
+}
+
 void ShowAgreementNotice(int text, Color color, int kind, int player, int other, bool before) {
     if (InHeadWorld() || !IsPlayer(player) || !IsPlayer(other) || kind < 0 || kind >= AgreementKinds) return;
     if (other == LocalPlayer) std::swap(player, other);
@@ -81,7 +92,9 @@ void ShowRelationChange(int relation, int player, int other) {
     if (other == -1 && relation != AllianceIsLeft) return;
     Notice notice = relation == AllianceIsLeft ? LeavingNotice(player, other) : ChangeNotice(relation, player, other);
     if (notice.sound) PlaySoundEffect(notice.sound, true, true);
-    if (!notice.text.empty()) ShowNews(notice.text, notice.lamp, notice.whom);
+    if (notice.text.empty()) return;
+    ShowNews(notice.text, notice.lamp, notice.whom);
+    if (notice.whom == NewsOf::Us) NoteChange(relation, player, other, notice.text);
 }
 
 void ShowAgreementMade(int kind, int player, int other) {

@@ -18,6 +18,8 @@
 namespace {
 
 enum {
+    WeGiveText = 3096,
+    WeGetText = 3097,
     FirstItemText = 3101,
     WarOnText = 3130,
     ReparationsText = 3131,
@@ -74,6 +76,22 @@ std::string FormatOfferItem(const OfferItem& item) {
             return GetUIString(LeaveLandText);
     }
     return item.type >= 0 && item.type < OfferItemTypes ? GetUIString(FirstItemText + item.type) : "";
+}
+
+// What both sides do stands alone, the rest says who does it.
+std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer) {
+    std::vector<std::string> lines;
+    auto add = [&](const OfferItem& item, int side) {
+        lines.push_back(GetUIString(side) + std::string(": ") + FormatOfferItem(item));
+    };
+    for (const OfferItem& item : offer.Offers)
+        if (IsMutualOfferItem(item.type))
+            lines.push_back(FormatOfferItem(item));
+        else
+            add(item, WeGetText);
+    for (const OfferItem& item : offer.Requests)
+        if (!IsMutualOfferItem(item.type) || std::ranges::count(offer.Offers, item) == 0) add(item, WeGiveText);
+    return lines;
 }
 
 void AddGiveItem(OfferComposition& offer, OfferItem item) { AddItem(offer, GiveSide, item); }

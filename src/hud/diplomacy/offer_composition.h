@@ -1,12 +1,15 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "hud/diplomacy/state.h"
 
 // Which items an offer can hold, and how the local player edits one. In the calling thread's world.
 
 std::string FormatOfferItem(const OfferItem& item);
+// Of an offer to the local player.
+std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer);
 
 // A mutual item goes into both lists, and leaves both.
 void AddGiveItem(OfferComposition& offer, OfferItem item);

@@ -172,8 +172,13 @@ void DrawItemList(const DiplomacyPanel& panel, OfferSide side, const Box& list, 
         row.y += pitch;
         const bool hovered = WouldBeRemoved(panel, side, i);
         if (hovered) Paint(Main2_Science_Name, row);
-        WriteCentred(row, text, FindFontSizeForWidth(text, row.width - Sx(16), 2, 0),
-                     hovered ? PaletteHovered : PaletteSand);
+        const float width = row.width - Sx(16);
+        const int size = FindFontSizeForWidth(text, width, 2, 0);
+        const Color& color = hovered ? PaletteHovered : PaletteSand;
+        if (TextWidth(text, size) <= width)
+            WriteCentred(row, text, size, color);
+        else
+            WriteWrapped(row.x + Sx(8), row.CentreY() - WrappedHeight(width, text, size) / 2, width, text, size, color);
     }
 }
 

@@ -51,8 +51,9 @@ struct Panel {
     int opening = 0, closing = 0;  // frames left
     float scroll = 0;
     bool scrolledToEnd = false;
-    bool wasPausing = false;  // before it opened
-    bool announced = true;    // to the tutorial
+    bool wasPausing = false;   // before it opened
+    bool stoppedGame = false;  // the player's opening it did
+    bool announced = true;     // to the tutorial
     int64_t autoPauseTick = -KeyGraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
@@ -62,6 +63,7 @@ bool IsLocalPlayerPausing() { return LocalPlayer >= 0 && IsPlayerPausing(LocalPl
 
 void Open() {
     Log.wasPausing = IsLocalPlayerPausing();
+    Log.stoppedGame = false;
     Log.open = true;
     Log.announced = false;
     Log.scroll = 0;
@@ -95,6 +97,10 @@ void DrawTitleBar(const Box& bar) {
     const Box arrow = hudkit::PaintAt(Main2_Journal_Arrow_Left, icon.x + hudkit::OffsetX(Main2_Journal_Arrow_Right),
                                       icon.y + hudkit::OffsetY(Main2_Journal_Arrow_Right));
     Log.hover.closeButton = Box{bar.x, 0, arrow.Right() - bar.x, bar.height}.HasMouse();
+    if (Log.hover.closeButton && IsLocalPlayerPausing()) {
+        constexpr int GoOnText = 3694;
+        hudkit::WritePlate(arrow.Right() + Sx(160), bar.Bottom() + Sy(8), GetUIString(GoOnText), 2, PaletteTitle);
+    }
     hudkit::Paint(Main2_Journal_Background_Top,
                   {bar.x, bar.Bottom(), bar.width, SkinHeight(Main2_Journal_Background_Top)});
     if (LocalPlayer < 0) return;  // who watches pauses for nothing
@@ -148,6 +154,11 @@ void DrawEntries(const Box& list) {
     Log.scrolledToEnd = true;
 }
 
+void SayThatTimeStands() {
+    constexpr int StandsStillText = 3685;
+    if (IsLocalPlayerPausing()) ShowPauseNews(GetUIString(StandsStillText));
+}
+
 bool MayUseLog(bool click) { return CheckTutorialControlAllowed(TutorialControl::Journal, click); }
 
 EventLogAnswer SwitchAutoPause() {
@@ -185,12 +196,12 @@ void ResetEventLogHover() { Log.hover = {}; }
 
 void ToggleEventLog() {
     if (Log.open) {
-        constexpr int StandsStillText = 3685;
-        if (IsLocalPlayerPausing() && !Log.wasPausing) ShowNews(GetUIString(StandsStillText), PaletteSand, NewsOf::Us);
-        return CloseEventLog();
+        if (!IsInKeyGrace()) DismissEventLog();
+        return;
     }
     Open();
-    if (LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer]) RequestPause(true);
+    Log.stoppedGame = LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer];
+    if (Log.stoppedGame) RequestPause(true);
 }
 
 void CloseEventLog() {
@@ -204,10 +215,16 @@ void CloseEventLogAndResume() {
     CloseEventLog();
 }
 
-void DismissEventLog() { Log.wasPausing ? CloseEventLog() : CloseEventLogAndResume(); }
+void DismissEventLog() {
+    if (!Log.open) return;
+    if (Log.stoppedGame) return CloseEventLogAndResume();
+    CloseEventLog();
+    SayThatTimeStands();
+}
 
 void OpenEventLogForPause(const Unit* ownUnit) {
     if (!Log.open) Open();
+    Log.stoppedGame = false;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
     Log.autoPauseTick = UITick;
 }
@@ -226,6 +243,7 @@ void ResumeAfterOrderTo(const Unit& unit) {
 }
 
 bool JumpToLogEntry(const EventLogEntry* entry) {
+    if (IsEventLogOpen()) SayThatTimeStands();
     CloseEventLog();
     if (!entry && EventLog.empty()) return false;
     const EventLogEntry& event = entry ? *entry : GetLatestEvent();

@@ -12,7 +12,7 @@ float GetEventLogRight();  // how far it reaches into the screen
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();
-void DismissEventLog();                          // the game goes on when it was the log that stopped it
+void DismissEventLog();  // the game goes on when opening the log had stopped it, but not when an event had
 void OpenEventLogForPause(const Unit* ownUnit);  // an event stops the game
 void ForgetAutoPausedUnit();                     // an order to it no longer ends a pause
 void ResetEventLogPanel();

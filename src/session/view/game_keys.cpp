@@ -277,7 +277,7 @@ void HandleGameHotkey(int action) {
             return PressPanelButton(StopButton);
         case CloseEventLogHotkey:
             PlaySoundEffect(EventJumpSound);
-            return CloseEventLog();
+            return DismissEventLog();
         case EventLogHotkey:
             PlaySoundEffect(EventLogSound);
             return ToggleEventLog();

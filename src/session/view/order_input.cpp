@@ -140,8 +140,21 @@ void TellOfNextLanding(const Unit& host, const Unit& guest) {
         CommentClick(FormatText(GetUIString(NextLandingText), GetDisplayName(guest)));
 }
 
-// The answer shows at the cursor, or else over the unit. False when there is no such order.
-bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor) {
+// Members that are sent off without their leader come back to him.
+void TellOfReturnToLeader(const std::vector<Unit*>& units) {
+    constexpr int BackToLeaderText = 3695;
+    const auto member = std::ranges::find_if(units, [](const Unit* unit) {
+        const UnitGroup* group = unit->Group;
+        return group && group->leader && group->leader != unit && !group->leader->Selected &&
+               IsUnitOwnedByLocalPlayer(*group->leader);
+    });
+    if (member != units.end())
+        CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+}
+
+// The answer shows at the cursor, or else over the unit. False when there is no such order, and why.
+bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor,
+                            std::string& refusal) {
     bool deeper = false;
     const int command = ChooseCommandFor(unit, atLand, deeper);
     Route route;
@@ -153,8 +166,7 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         if (unit.Group && unit.Group->leader != &unit && unit.Group->leader && unit.Group->leader->Selected)
             return false;
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
-        RefuseClick(ExplainNoMove(unit, point, several));
-        PlaySoundEffect(NoOrderSound, true);
+        if (refusal.empty()) refusal = ExplainNoMove(unit, point, several);
         return false;
     }
     const int kind = orders.front().kind;
@@ -318,8 +330,14 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 
 static void Issue(std::list<OrderPreview> previews) {
     PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
-    for (OrderPreview& preview : previews)
-        if (IsUnitOwnedByLocalPlayer(*preview.unit)) IssuePreview(preview, places);
+    std::vector<Unit*> sent;
+    for (OrderPreview& preview : previews) {
+        if (!IsUnitOwnedByLocalPlayer(*preview.unit)) continue;
+        const int kind = preview.orders.front().kind;
+        IssuePreview(preview, places);
+        if (kind == otGoto || kind == otAttack) sent.push_back(preview.unit);
+    }
+    TellOfReturnToLeader(sent);
 }
 
 bool BeginsWar(const Unit* target) {
@@ -343,10 +361,18 @@ void IssueOrdersAtCursor() {
     if (!cursor || units.empty()) return;
     PlacesAround places(units.size());
     bool answered = false;
+    std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
         const GlobePoint point = AimAtCity(*cursor, *unit, CursorMove);
         const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
-        answered |= BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered);
+        answered |=
+            BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered, refusal);
+    }
+    if (answered) {
+        TellOfReturnToLeader(units);
+    } else if (!refusal.empty()) {
+        RefuseClick(refusal);
+        PlaySoundEffect(NoOrderSound, true);
     }
     Previews.clear();
 }

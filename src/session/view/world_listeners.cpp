@@ -47,17 +47,17 @@ void ForgetUnit(const Unit& unit) {
     if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
 }
 
-// What the player has placed is selected, with the formation that it joined, and shown. What the reserve deploys by
-// itself leaves him his view, or his next click would go astray, and the unit that he is busy with; what a lesson adds
-// is his to select.
+// What the player has placed is selected, with the formation that it joined. What the reserve deploys by itself leaves
+// him the unit that he is busy with; what a lesson adds is his to select. The view is his: if it went to the new unit,
+// his next click would go astray.
 void ShowNewUnit(Unit& unit, bool inFormation) {
     const Unit* busyWith = GetSelectedUnit();
-    const bool isBusy = busyWith ? busyWith != &unit : IsTutorialRunning(), byHand = WasPlacedByHand(unit);
-    if (isBusy && !byHand) {
+    const bool isBusy = busyWith ? busyWith != &unit : IsTutorialRunning();
+    if (!WasPlacedByHand(unit) && isBusy) {
         unit.Selected = false;
         return;
     }
-    SelectUnitAndShow(unit, false, byHand);
+    SelectUnitAndShow(unit, false, false);
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }
 

@@ -32,7 +32,7 @@ enum MenuOption {
     StartAtOnceOption = 2629,
     DeleteOption = 2782
 };
-constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661;
+constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int FirstObstacleText = 3664;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
@@ -67,13 +67,16 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
     const float left = plan.GetTimeLeft();
     const bool isComputed = std::ranges::all_of(
         plan.SubPlans, [](const auto& subPlan) { return subPlan->ComputeState == PlayerAISubPlan::Idle; });
-    if (left >= 0 || (isComputed && !AwaitsFirstSight(plan)))
+    if (left >= 0 || (isComputed && !running && !AwaitsFirstSight(plan)))
         WritePlate(box.CentreX(), box.Bottom(),
                    left < 0 ? GetUIString(NoStrikeText) : FormatWait(TimeToTicks(left), true), 2,
                    running ? PaletteSand : PaletteText);
     if (ThePlans.HoveredPlan != &plan && (running || left >= 0))
-        Write(box.CentreX(), box.y - 1.1f * LineHeight(1), GetUIString(running ? RunningText : TimeNeededText), 1,
-              running ? PaletteTitle : PaletteSand, Centre, TextOutlined);
+        Write(box.CentreX(), box.y - 1.1f * LineHeight(1),
+              GetUIString(!running                 ? TimeNeededText
+                          : left < 0 && isComputed ? WaitingText
+                                                   : RunningText),
+              1, running ? PaletteTitle : PaletteSand, Centre, TextOutlined);
 }
 
 std::string GetText(MenuOption option, const StrategicPlan& plan) {

@@ -9,7 +9,7 @@ struct MapStruct;
 struct Unit;
 struct Vec2;
 
-void RefreshAIRegionData(const MapStruct& map, int player);  // from the owners of the regions; -1: all
+void RefreshAIRegionData(const MapStruct& map);  // the regions may have other owners
 
 // Places in a region where a player may put land units, with a view to the region's owner.
 std::vector<Vec2> CollectAILandPoints(int region, int player, int owner);

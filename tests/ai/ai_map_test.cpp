@@ -27,14 +27,17 @@ std::string Describe(const AIPointTable& table) {
     return text;
 }
 
-void ExpectLinksLeadIntoTable(const AIPointTable& table) {
-    for (const auto& [id, list] : table.Lists())
+void ExpectLinksLeadIntoPlayersLists() {
+    for (const auto& [id, list] : AIPlayerPointTable.Lists())
         for (const AIPoint* point : list) {
-            ASSERT_EQ(table.Find(point->Key), point);
+            ASSERT_EQ(FindAIPointByKey(point->Key), point);
             for (const AIPointLink& link : point->Links) {
-                ASSERT_EQ(table.Find(link.Target->Key), link.Target);
-                ASSERT_EQ(link.Target->Category(), link.Category);
-                ASSERT_EQ(link.Side, GetAIListOfKey(link.Target->Key).first);
+                const AIPoint* target = link.Target->InPlayersLists();
+                ASSERT_TRUE(target || link.Category != PlacementObjectDefence);
+                if (!target) continue;
+                ASSERT_EQ(FindAIPointByKey(target->Key), target);
+                ASSERT_EQ(target->Category(), link.Category);
+                ASSERT_EQ(CurrentMap->RegionOwnerTable[link.Side], GetAIListOfKey(target->Key).first);
             }
         }
 }
@@ -66,7 +69,7 @@ TEST(AIMap, IsMadeFromRulesAndReadBackTheSame) {
         EXPECT_EQ(GetRegionIndexAt(carrier->X, carrier->Y), NoRegion);
     // The game goes on by players: Red has two regions that face Blue's.
     EXPECT_EQ(AIPlayerPointTable.List(red, blue, PlacementAirbase).size(), 6u);
-    ExpectLinksLeadIntoTable(AIPlayerPointTable);
+    ExpectLinksLeadIntoPlayersLists();
 
     map.Read(SmallMap::Text(R"(AICache "places")"));
     EXPECT_EQ(Describe(AIRegionPointTable), made);
@@ -100,16 +103,17 @@ TEST(AIMap, OldFilesAreReadAndDamagedOnesRefused) {
     }
 }
 
-TEST(AIMap, APlayersListsAreThinnedButKeepEveryRegion) {
+TEST(AIMap, APlayersListsAreThinnedButKeepEveryRegionAndFollowItsOwner) {
     SmallMap map(SmallMap::Text());
-    constexpr int alpha = 0, gamma = 2, red = 0;
+    ClearAIPointTables();
+    constexpr int alpha = 0, gamma = 2, red = 0, blue = 1;
     auto add = [](int region, int category, float x, float score) -> AIPoint& {
         AIPoint point;
         point.X = x;
         point.Y = 0.3f;
         point.Score = score;
         point.Side1 = point.Side2 = uint16_t(region);
-        return AIRegionPointTable.Append({region, region, category}, point);
+        return AIPlayerPointTable.Append({region, region, category}, point);
     };
     auto defend = [&](AIPoint& object, float x) {
         object.Links.push_back(
@@ -121,7 +125,8 @@ TEST(AIMap, APlayersListsAreThinnedButKeepEveryRegion) {
         add(gamma, PlacementAirbase, x + 0.0005f, 1);
         add(alpha, PlacementCityControl, x, 1);
     }
-    RefreshAIRegionData(*map, -1);
+    MoveAIPointsToRegionTable();
+    RefreshAIRegionData(*map);
 
     auto bases = AIPlayerPointTable.List(red, red, PlacementAirbase);
     EXPECT_EQ(std::ranges::count(bases, alpha, &AIPoint::Side1), 60);
@@ -130,6 +135,18 @@ TEST(AIMap, APlayersListsAreThinnedButKeepEveryRegion) {
     auto defences = AIPlayerPointTable.List(red, red, PlacementObjectDefence);
     ASSERT_EQ(defences.size(), 11u);
     EXPECT_EQ(defences.back()->Score, 50);
-    EXPECT_EQ(bases.front()->Links.at(0).Target, defences.back());
-    ExpectLinksLeadIntoTable(AIPlayerPointTable);
+    EXPECT_EQ(bases.front()->Links.at(0).Target->InPlayersLists(), defences.back());
+    ExpectLinksLeadIntoPlayersLists();
+
+    const std::string before = Describe(AIPlayerPointTable);
+    auto giveGammaTo = [&](int player) {
+        map->Regions[gamma]->Owner = player;
+        map->RebuildRegionOwnerTable();
+        RefreshAIRegionData(*map);
+    };
+    giveGammaTo(blue);
+    EXPECT_EQ(AIPlayerPointTable.List(red, red, PlacementAirbase).size(), 60u);
+    EXPECT_EQ(AIPlayerPointTable.List(blue, blue, PlacementAirbase).size(), 60u);
+    giveGammaTo(red);
+    EXPECT_EQ(Describe(AIPlayerPointTable), before);
 }

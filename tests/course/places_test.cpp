@@ -15,7 +15,7 @@ std::string DescribeList(const AIPointList& points) {
     for (const AIPoint* point : points) {
         char words[96];
         std::snprintf(words, sizeof words, " %d;%d worth %.2f reach %d links %zu,", int(std::lround(point->X * 1000)),
-                      int(std::lround(point->Y * 1000)), double(point->Score), int(point->ReachDistance),
+                      int(std::lround(point->Y * 1000)), double(point->OwnScore), int(point->ReachDistance),
                       point->Links.size());
         text += words;
     }

@@ -14,9 +14,6 @@ void CreateAIMaps(Parser& reader, MapStruct& map);
 void WriteAICache(const char* name);
 void ReadAICache(const char* name);
 void MoveAIPointsToRegionTable();
-// From the owners of the regions; player -1: all.
-void DeriveAIPlayerPointTables(const MapStruct& map, int player);
-void DropAIPointsOnShallowWater(const MapStruct& map);
 
 // The computer players' voting tables: the key AIVoting of a map, once for each player.
 void ReadAIVotingEntries(Parser& reader);

@@ -1,8 +1,9 @@
 #include <algorithm>
-#include <atomic>
 #include <bit>
+#include <bitset>
 #include <cmath>
 #include <map>
+#include <optional>
 
 #include "ai/map/places.h"
 #include "ai/map/points.h"
@@ -12,130 +13,116 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 
-// From the map's places by regions to those by players. Most are left out, so that only the others are copied. Hash
-// tables here are only asked, never walked.
+// From the map's places by regions to those by players: the same points, most of them in no list.
 
 namespace {
 
 constexpr ptrdiff_t ListLength = 60;
 constexpr int LeastPerRegion = 4;
 
-struct Candidate {
-    AIPoint* point;  // in the table by regions
-    float score;
-};
-using CandidateList = std::vector<Candidate>;
-using Candidates = std::map<AIListId, CandidateList>;
+// The owners of the regions for whom the players' lists are made; nothing before the first time on a map.
+std::optional<OwnerTable> ListedOwners;
 
-Candidates ListUnderOwners(AIPointTable& regions, const MapStruct& map) {
-    Candidates players;
-    for (const auto& [id, list] : regions.Lists()) {
-        if (id.first >= AISideCount || id.second >= AISideCount) continue;
-        if (id.category == PlacementBorderDefence && !map.RegionAdjacency[id.first][id.second]) continue;
-        CandidateList& ofOwners =
-            players[{map.RegionOwnerTable[id.first], map.RegionOwnerTable[id.second], id.category}];
-        for (AIPoint* point : list) ofOwners.push_back({point, point->Score});
-    }
-    return players;
+using Sides = std::bitset<MaxRegions>;
+using RelistedPoints = std::vector<std::pair<const AIListId, AIPointList>*>;
+
+Sides FindSidesWithOtherLand(const OwnerTable& owners) {
+    Sides sides;
+    if (!ListedOwners) return sides.set();
+    for (size_t region = 0; region < owners.size(); region++)
+        if (const int before = (*ListedOwners)[region]; before != owners[region]) sides.set(before).set(owners[region]);
+    return sides;
 }
 
-// Side by side: the action changes nothing but the list.
-template <class Lists, class Action>
-void ForEachList(Lists& lists, Action&& action) {
-    std::vector<typename Lists::value_type*> entries;
-    for (auto& entry : lists) entries.push_back(&entry);
+// All points of those sides' regions. The others' lists stay as they are.
+RelistedPoints ListUnderOwners(const MapStruct& map, const OwnerTable& owners, const Sides& sides) {
+    std::map<AIListId, AIPointList>& lists = AIPlayerPointTable.Lists();
+    auto isOfSides = [&](AIListId id) { return sides[id.first] || sides[id.second]; };
+    for (auto& [id, list] : lists)
+        if (isOfSides(id)) list.clear();
+    for (const auto& [id, list] : AIRegionPointTable.Lists()) {
+        if (id.first >= AISideCount || id.second >= AISideCount) continue;
+        if (id.category == PlacementBorderDefence && !map.RegionAdjacency[id.first][id.second]) continue;
+        const AIListId ofOwners{owners[id.first], owners[id.second], id.category};
+        if (!isOfSides(ofOwners)) continue;
+        AIPointList& all = lists[ofOwners];
+        all.insert(all.end(), list.begin(), list.end());
+    }
+    RelistedPoints relisted;
+    for (auto& entry : lists)
+        if (isOfSides(entry.first)) relisted.push_back(&entry);
+    return relisted;
+}
+
+// Side by side: the action changes nothing but the list and its points.
+template <class Action>
+void ForEachList(const RelistedPoints& lists, Action&& action) {
     constexpr size_t atOnce = 16;
-    ParallelFor(0, entries.size(), atOnce, [&](size_t first, size_t end) {
-        for (size_t i = first; i < end; i++) action(entries[i]->first, entries[i]->second);
+    ParallelFor(0, lists.size(), atOnce, [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) action(lists[i]->first, lists[i]->second);
     });
 }
 
-AIPointNotes CollectLinkTargets(const Candidates& players) {
-    AIPointNotes targets(AIRegionPointTable);
-    for (const auto& [id, list] : players)
-        for (const Candidate& candidate : list)
-            for (const AIPointLink& link : candidate.point->Links) targets[link.Target] = link.Target;
-    return targets;
-}
-
 // Points at one place become the first of them, with the sum of their scores.
-void MergeCoincident(CandidateList& list, AIPointNotes* merged) {
+void MergeCoincident(AIPointList& list) {
     constexpr float placesPerMap = 10000;
     constexpr uint64_t scatter = 0x9E3779B97F4A7C15;
     struct Seen {
         int64_t place;
-        size_t number = SIZE_MAX;  // none
+        AIPoint* point = nullptr;
     };
     ScratchList<Seen> table;
     std::vector<Seen>& seen = table.items;
     seen.assign(std::bit_ceil(2 * list.size() + 2), {});
     const int shift = 64 - std::countr_zero(seen.size());
-    size_t kept = 0;
-    for (const Candidate candidate : list) {
-        const AIPoint& point = *candidate.point;
-        const int64_t place = std::llround(point.X * placesPerMap) << 32 | std::llround(point.Y * placesPerMap);
+    std::erase_if(list, [&](AIPoint* point) {
+        const int64_t place = std::llround(point->X * placesPerMap) << 32 | std::llround(point->Y * placesPerMap);
         size_t at = uint64_t(place) * scatter >> shift;
-        while (seen[at].number != SIZE_MAX && seen[at].place != place) at = (at + 1) % seen.size();
-        if (seen[at].number == SIZE_MAX) {
-            seen[at] = {place, kept};
-            list[kept++] = candidate;
-            continue;
+        while (seen[at].point && seen[at].place != place) at = (at + 1) % seen.size();
+        if (!seen[at].point) {
+            seen[at] = {place, point};
+            return false;
         }
-        Candidate& first = list[seen[at].number];
-        first.score += candidate.score;
-        if (merged) (*merged)[&point] = first.point;
-    }
-    list.resize(kept);
+        seen[at].point->Score += point->Score;
+        point->StandIn = seen[at].point;
+        return true;
+    });
 }
 
 // Keeps what is linked to, the best of the rest, and a few more for each region that would go short.
-void Thin(CandidateList& list, const AIPointNotes& linked) {
+void KeepBest(AIPointList& list) {
     if (std::ssize(list) <= ListLength) return;
-    CandidateList kept, rest;
+    AIPointList kept, rest;
     rest.reserve(list.size());
-    for (const Candidate& candidate : list) (linked[candidate.point] ? kept : rest).push_back(candidate);
-    MergeCoincident(rest, nullptr);
-    std::ranges::stable_sort(rest, std::greater(), &Candidate::score);
+    for (AIPoint* point : list) (point->IsLinkTarget ? kept : rest).push_back(point);
+    MergeCoincident(rest);
+    std::ranges::stable_sort(rest, std::greater(), &AIPoint::Score);
 
     std::array<int, NoAISide + 1> lyingIn{}, facing{};
-    auto keep = [&](Candidate& candidate) {
-        lyingIn[candidate.point->Side1]++;
-        facing[candidate.point->Side2]++;
-        kept.push_back(std::exchange(candidate, {}));
+    auto keep = [&](AIPoint*& point) {
+        lyingIn[point->Side1]++;
+        facing[point->Side2]++;
+        kept.push_back(std::exchange(point, nullptr));
     };
-    for (Candidate& candidate : rest)
-        if (std::ssize(kept) < ListLength) keep(candidate);
-    for (Candidate& candidate : rest)
-        if (const AIPoint* point = candidate.point;
-            point && (lyingIn[point->Side1] < LeastPerRegion || facing[point->Side2] < LeastPerRegion))
-            keep(candidate);
+    for (AIPoint*& point : rest)
+        if (std::ssize(kept) < ListLength) keep(point);
+    for (AIPoint*& point : rest)
+        if (point && (lyingIn[point->Side1] < LeastPerRegion || facing[point->Side2] < LeastPerRegion)) keep(point);
     list = std::move(kept);
 }
 
-void Copy(const Candidates& players, const AIPointNotes& merged, const MapStruct& map, AIPointTable& table) {
-    table.Clear();
-    AIPointNotes copies(AIRegionPointTable);
-    // By category, so that a point takes the place of an earlier one with about as many links.
-    for (int category = 0; category < AIPointCategoryCount; category++)
-        for (const auto& [id, list] : players) {
-            if (id.category != category) continue;
-            table.Lists()[id].reserve(list.size());
-            for (const auto& [point, score] : list) {
-                AIPoint& copy = table.Append(id, *point);
-                copy.Score = score;
-                copies[point] = &copy;
-            }
-        }
-    for (auto& [id, list] : table.Lists())
-        for (AIPoint* point : list) {
-            for (AIPointLink& link : point->Links) {
-                const AIPoint* twin = merged[link.Target];
-                link.Target = copies[twin ? twin : link.Target];
-                link.Side = map.RegionOwnerTable[link.Side];
-            }
-            std::erase_if(point->Links, [](const AIPointLink& link) { return !link.Target; });
-        }
-    table.Renumber();
+// Defences go with the objects that were thinned out, which are filed under the same sides.
+void KeepDefencesOfListed(const RelistedPoints& lists) {
+    for (const auto* entry : lists)
+        if (entry->first.category != PlacementObjectDefence)
+            for (const AIPoint* object : entry->second)
+                for (const AIPointLink& link : object->Links)
+                    if (link.Category == PlacementObjectDefence) link.Target->StandIn = link.Target;
+    ForEachList(lists, [](AIListId id, AIPointList& list) {
+        if (id.category != PlacementObjectDefence) return;
+        std::erase_if(list, [](const AIPoint* point) { return !point->StandIn; });
+        MergeCoincident(list);
+    });
 }
 
 // No submarine can use water where it can't dive.
@@ -144,46 +131,47 @@ bool IsOnShallowWater(const AIPoint& point, const EncodedMapRaster& surface, con
            DecodeCellTerrainClass(depths.SampleAt(point.X, point.Y)) != TerrainWater;
 }
 
+void FinishLists(const MapStruct& map, const RelistedPoints& lists) {
+    const RasterReader surface = map.GetLayerRaster(WaterLayer).Read(),
+                       depths = map.GetLayerRaster(SubmergedLayer).Read();
+    ForEachList(lists, [&](AIListId id, AIPointList& list) {
+        for (size_t i = 0; i < list.size(); i++) {
+            list[i]->Key = MakeAIPointKey(id, i);
+            const bool isUsable = !surface || !depths || !IsOnShallowWater(*list[i], *surface, *depths);
+            list[i]->StandIn = isUsable ? list[i] : nullptr;
+        }
+        std::erase_if(list, [](const AIPoint* point) { return !point->StandIn; });
+    });
+}
+
 }  // namespace
 
 void MoveAIPointsToRegionTable() {
     AIRegionPointTable = std::exchange(AIPlayerPointTable, {});
     AIBorderDefenceCopyTable = {};
+    ListedOwners.reset();
     for (const auto& [id, list] : AIRegionPointTable.Lists())
-        if (id.category == PlacementBorderDefence)
-            for (const AIPoint* point : list) AIBorderDefenceCopyTable.Append(id, *point).IsCopy = true;
+        for (AIPoint* point : list) {
+            point->OwnScore = point->Score;
+            for (const AIPointLink& link : point->Links) link.Target->IsLinkTarget = true;
+            if (id.category == PlacementBorderDefence) AIBorderDefenceCopyTable.Append(id, *point).IsCopy = true;
+        }
 }
 
-void DeriveAIPlayerPointTables(const MapStruct& map, int player) {
-    Candidates players = ListUnderOwners(AIRegionPointTable, map);
-    auto isSelected = [&](AIListId id) { return player == -1 || id.first == player || id.second == player; };
-
-    AIPointNotes linked = CollectLinkTargets(players);
-    ForEachList(players, [&](AIListId id, CandidateList& list) {
-        if (isSelected(id) && id.category != PlacementCityControl && id.category != PlacementObjectDefence)
-            Thin(list, linked);
+void RefreshAIRegionData(const MapStruct& map) {
+    if (map.Regions.empty()) return;
+    const OwnerTable owners = map.RegionOwnerTable;
+    const RelistedPoints lists = ListUnderOwners(map, owners, FindSidesWithOtherLand(owners));
+    ListedOwners = owners;
+    ForEachList(lists, [](AIListId id, AIPointList& list) {
+        for (AIPoint* point : list) {
+            point->Score = point->OwnScore;
+            point->StandIn = nullptr;
+        }
+        if (id.category != PlacementCityControl && id.category != PlacementObjectDefence) KeepBest(list);
     });
-
-    // Defences go with the objects that were thinned out.
-    linked = CollectLinkTargets(players);
-    AIPointNotes merged(AIRegionPointTable);
-    ForEachList(players, [&](AIListId id, CandidateList& list) {
-        if (!isSelected(id) || id.category != PlacementObjectDefence) return;
-        std::erase_if(list, [&](const Candidate& candidate) { return !linked[candidate.point]; });
-        MergeCoincident(list, &merged);
-    });
-    Copy(players, merged, map, AIPlayerPointTable);
-}
-
-void DropAIPointsOnShallowWater(const MapStruct& map) {
-    const RasterReader surface = map.GetLayerRaster(WaterLayer).Read(),
-                       depths = map.GetLayerRaster(SubmergedLayer).Read();
-    if (!surface || !depths) return;
-    std::atomic<size_t> dropped = 0;
-    ForEachList(AIPlayerPointTable.Lists(), [&](AIListId, AIPointList& list) {
-        dropped += std::erase_if(list, [&](AIPoint* point) { return IsOnShallowWater(*point, *surface, *depths); });
-    });
-    if (dropped) AIPlayerPointTable.DropLinksToUnlistedPoints();
+    KeepDefencesOfListed(lists);
+    FinishLists(map, lists);
 }
 
 std::vector<Vec2> CollectAILandPoints(int region, int player, int owner) {
@@ -203,9 +191,4 @@ void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<in
         int32_t area = DecodeCellConnectionArea(cell);
         if (std::ranges::find(areas, area) == areas.end()) areas.push_back(area);
     }
-}
-
-void RefreshAIRegionData(const MapStruct& map, int player) {
-    if (!map.Regions.empty()) DeriveAIPlayerPointTables(map, player);
-    DropAIPointsOnShallowWater(map);
 }

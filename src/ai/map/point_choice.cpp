@@ -276,7 +276,9 @@ AIPoint* PickAIPointNear(int player, int category, int32_t maxReach, bool checkC
 AIPoint* PickLinkedAIPoint(int player, const AIPoint& point, int category, bool checkClear, bool ownSideOnly) {
     AIPointList linked;
     for (const AIPointLink& link : point.Links)
-        if (link.Category == category && (!ownSideOnly || link.Side == player)) linked.push_back(link.Target);
+        if (AIPoint* target = link.Target->InPlayersLists();
+            target && link.Category == category && (!ownSideOnly || CurrentMap->RegionOwnerTable[link.Side] == player))
+            linked.push_back(target);
     return linked.empty() ? nullptr : AIPointChooser({.player = player}, nullptr).Draw(linked, false, checkClear);
 }
 

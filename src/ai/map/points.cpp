@@ -18,11 +18,8 @@ AIPoint* AIPointTable::Find(AIPointKey key) const {
 }
 
 AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
-    const size_t block = m_made / BlockLength, place = m_made % BlockLength;
-    if (block == m_blocks.size()) m_blocks.emplace_back().reserve(BlockLength);
-    std::vector<AIPoint>& points = m_blocks[block];
-    AIPoint& added = place < points.size() ? points[place] = point : points.emplace_back(point);
-    added.Serial = uint32_t(m_made++);
+    if (m_blocks.empty() || m_blocks.back().size() == BlockLength) m_blocks.emplace_back().reserve(BlockLength);
+    AIPoint& added = m_blocks.back().emplace_back(point);
     m_lists[list].push_back(&added);
     return added;
 }
@@ -30,20 +27,6 @@ AIPoint& AIPointTable::Append(AIListId list, const AIPoint& point) {
 void AIPointTable::Renumber() {
     for (auto& [id, list] : m_lists)
         for (size_t i = 0; i < list.size(); i++) list[i]->Key = MakeAIPointKey(id, i);
-}
-
-void AIPointTable::Clear() {
-    m_lists.clear();
-    m_made = 0;
-}
-
-void AIPointTable::DropLinksToUnlistedPoints() {
-    AIPointNotes listed(*this);
-    for (auto& [id, list] : m_lists)
-        for (AIPoint* point : list) listed[point] = point;
-    for (auto& [id, list] : m_lists)
-        for (AIPoint* point : list)
-            std::erase_if(point->Links, [&](const AIPointLink& link) { return !listed[link.Target]; });
 }
 
 void ClearAIPointTables() {

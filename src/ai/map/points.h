@@ -46,20 +46,23 @@ struct AIPoint {
     AIPointKey Key = 0;
     float X = 0, Y = 0;
     Vec3 Normal{0, 0, 1};           // of an orbit's plane
-    float Score = 0;                // draws are in proportion to it
+    float Score = 0;                // draws are in proportion to it; with those of the points that it stands in for
+    float OwnScore = 0;             // as the map has it
     int32_t ReachDistance = 0;      // range units: offered for tasks that reach at least so far
     uint16_t Side1 = 0, Side2 = 0;  // the regions, also once the point is filed under players
     bool IsCopy = false;            // it stands in the border defence table
-    uint32_t Serial = 0;            // in its table, from the first that was made
-    std::vector<AIPointLink> Links;
+    bool IsLinkTarget = false;
+    AIPoint* StandIn = nullptr;      // itself when it stands in a player's list, or another at the same place
+    std::vector<AIPointLink> Links;  // to points of the map, which may stand in no player's list
 
     GlobePoint Position() const { return {X, Y}; }
+    AIPoint* InPlayersLists() const { return StandIn ? StandIn->StandIn : nullptr; }
     int Category() const { return GetAIListOfKey(Key).category; }
 };
 
 using AIPointList = std::vector<AIPoint*>;
 
-// Owns its points. One that is taken out of its list stays valid for as long as the table.
+// Owns the points that were made in it, and lists any. One that is taken out of its list stays valid.
 class AIPointTable {
   public:
     AIPointTable() = default;
@@ -76,34 +79,16 @@ class AIPointTable {
     AIPoint& Append(AIListId list, const AIPoint& point);
     // Gives every point the key of its list and place.
     void Renumber();
-    void DropLinksToUnlistedPoints();
-    size_t CountMade() const { return m_made; }  // also those that are in no list any more
-    // Makes it empty. The memory serves the next points.
-    void Clear();
 
   private:
     static constexpr size_t BlockLength = 1024;
 
     std::vector<std::vector<AIPoint>> m_blocks;  // none ever grows beyond its length, so that points stay in place
-    size_t m_made = 0;
     std::map<AIListId, AIPointList> m_lists;
 };
 
-// What is noted of some points of one table: for each of them another point, or itself.
-class AIPointNotes {
-  public:
-    explicit AIPointNotes(const AIPointTable& table) : m_notes(table.CountMade()) {}
-
-    AIPoint*& operator[](const AIPoint* point) { return m_notes[point->Serial]; }
-    AIPoint* operator[](const AIPoint* point) const { return m_notes[point->Serial]; }
-
-  private:
-    std::vector<AIPoint*> m_notes;
-};
-
-// The two below are made anew whenever regions change hands: read them inside the AI gate, and keep no point beyond it
-// but in a plan, whose references are reset then.
-// By players; regions without an owner stand under NoOwner.
+// By players; regions without an owner stand under NoOwner. The lists of those who win or lose land are made anew: read
+// them inside the AI gate, and keep no point beyond it but in a plan, whose references are reset then.
 extern AIPointTable AIPlayerPointTable;
 // The border defence points by the region they lie in and the region they face.
 extern AIPointTable AIBorderDefenceCopyTable;

@@ -80,7 +80,7 @@ void RefreshAIMaps() {
     ExclusiveAIGate gate;
     std::lock_guard lock(AIMapRefreshMutex);
     ResetAIPlanPointReferences();
-    RefreshAIRegionData(*CurrentMap, -1);
+    RefreshAIRegionData(*CurrentMap);
 }
 
 void RequestAIMapRefresh() {

@@ -250,7 +250,7 @@ void MapStruct::ReadAICache(Parser& reader) {
     AICacheState = 0;
     MoveAIPointsToRegionTable();
     RebuildRegionOwnerTable();
-    RefreshAIRegionData(*this, -1);
+    RefreshAIRegionData(*this);
 }
 
 // ---- What the players may have ----

@@ -76,7 +76,12 @@ void NoteAnswer(int player, EconomyChoice choice) {
     if (choice == EconomyChoice::Research) answered.research.reset();
 }
 
+bool IsLocalChoice(int player) { return player == LocalPlayer && !GetCurrentWorld()->isHead; }
+
 void TakeAnswerUnseen(int player, const std::array<float, 3>& shares) { AnsweredEconomy[player].shares = shares; }
+void TakeAnswerUnseen(int player, const ConstructionQueue& construction) {
+    AnsweredEconomy[player].construction = construction;
+}
 void TakeAnswerUnseen(int player, const std::vector<Technology*>& research) {
     AnsweredEconomy[player].research = research;
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "state/construction_item.h"
 #include "state/unit_type_list.h"
 
 struct Technology;
@@ -39,12 +40,15 @@ class ChoicesOnTheWay {
 };
 struct LocalChoices {
     ChoicesOnTheWay<std::array<float, 3>> shares;
+    ChoicesOnTheWay<std::vector<const void*>> construction;  // the types in the queue
     ChoicesOnTheWay<std::vector<Technology*>> research;
     ChoicesOnTheWay<std::tuple<uint32_t, uint8_t, Technology*>> espionage;  // on whom, for what, and what above all
 };
 extern LocalChoices LocalChoicesOnTheWay;
+bool IsLocalChoice(int player);  // as the displayed world has it
 // The economy goes by the answer, though something newer is shown.
 void TakeAnswerUnseen(int player, const std::array<float, 3>& shares);
+void TakeAnswerUnseen(int player, const ConstructionQueue& construction);
 void TakeAnswerUnseen(int player, const std::vector<Technology*>& research);
 
 // A unit that is to be placed leaves the displayed reserve at once, and the players of the mask no longer know of it

@@ -106,7 +106,8 @@ TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
 
 TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
     PlayerWorldState& shown = referenceWorld->players[0];
-    PlayerTable[0].AIScienceSuspended = true;  // nothing is completed
+    PlayerTable[0].AIScienceSuspended = PlayerTable[0].AIProductionSuspended = true;  // nothing is completed
+    HeadlessGame::Teach("Tank");
     std::vector<Technology*> wanted;
     for (Technology* technology : Technologies.all)
         if (wanted.size() < 4 && technology->points > 0 && technology->prerequisites.empty())
@@ -137,6 +138,23 @@ TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
         }
         RunTicks(60);
         EXPECT_EQ(headWorld->players[0].APValue, shown.APValue);
+        for (size_t count : {1, 2, 3, 4}) {
+            const ConstructionItem item = InitUnitConstructionItem(FindUnitTypeByName("Tank", true), 0, true);
+            RequestConstruction(0, item, false, 1);
+            AppendConstructionItem(0, item);
+            Frames(framesBetween);
+            EXPECT_EQ(shown.Construction.size(), count) << framesBetween;
+        }
+        while (!shown.Construction.empty()) {
+            const ConstructionItem item = shown.Construction.front();
+            const size_t left = shown.Construction.size() - 1;
+            RequestConstructionRemove(0, item);
+            RemoveConstructionItem(0, item.id);
+            Frames(framesBetween);
+            ASSERT_EQ(shown.Construction.size(), left) << framesBetween;
+        }
+        RunTicks(60);
+        EXPECT_TRUE(shown.Construction.empty() && headWorld->players[0].Construction.empty()) << framesBetween;
     }
 }
 

@@ -80,8 +80,6 @@ ChooseEspionage GetEspionage(int player) {
     return {player, state.SpyingOn, state.SpyingTypeEnabledBitscale, state.SpecificTechToSpy};
 }
 
-bool IsOwnAnswer(int player) { return player == LocalPlayer && !InHeadWorld(); }
-
 }  // namespace
 
 constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
@@ -89,7 +87,7 @@ constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
 // ---- How the output is divided ----
 
 void DivideOutput::Apply() {
-    if (IsOwnAnswer(player) && LocalChoicesOnTheWay.shares.HasNewerThan(shares))
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.shares.HasNewerThan(shares))
         return TakeAnswerUnseen(player, shares);
     NoteAnswer(player, EconomyChoice::Shares);
     SetAPDistribution(player, shares[0], shares[1], shares[2], false);
@@ -113,7 +111,7 @@ void RequestAPSplit(int player) {
 // ---- Espionage ----
 
 void ChooseEspionage::Apply() {
-    if (IsOwnAnswer(player) && LocalChoicesOnTheWay.espionage.HasNewerThan({targets, kinds, wanted})) return;
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.espionage.HasNewerThan({targets, kinds, wanted})) return;
     PlayerWorldState& state = StateOf(player);
     state.SpyingOn = targets;
     state.SpyingTypeEnabledBitscale = kinds;
@@ -178,7 +176,7 @@ void ResearchQueue::Form(MessageForm& form) {
 
 void ResearchQueue::Apply() {
     PlayerWorldState& state = StateOf(player);
-    if (IsOwnAnswer(player) && LocalChoicesOnTheWay.research.HasNewerThan(queue)) {
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.research.HasNewerThan(queue)) {
         TakeAnswerUnseen(player, queue);
     } else {
         NoteAnswer(player, EconomyChoice::Research);

@@ -11,6 +11,8 @@
 #include "state/player.h"
 #include "state/world_state.h"
 
+LocalChoices LocalChoicesOnTheWay;
+
 namespace {
 
 struct Answered {
@@ -74,6 +76,16 @@ void NoteAnswer(int player, EconomyChoice choice) {
     if (choice == EconomyChoice::Research) answered.research.reset();
 }
 
+bool IsLocalChoice(int player) { return player == LocalPlayer && !GetCurrentWorld()->isHead; }
+
+void TakeAnswerUnseen(int player, const std::array<float, 3>& shares) { AnsweredEconomy[player].shares = shares; }
+void TakeAnswerUnseen(int player, const ConstructionQueue& construction) {
+    AnsweredEconomy[player].construction = construction;
+}
+void TakeAnswerUnseen(int player, const std::vector<Technology*>& research) {
+    AnsweredEconomy[player].research = research;
+}
+
 void AwaitTakenUnit(int player, UnitType& type, uint32_t spies) {
     std::lock_guard hold(Taken.lock);
     Taken.units.push_back({player, &type, spies});
@@ -90,6 +102,7 @@ bool NoteTakenUnit(int player, const UnitType& type) {
 
 void ForgetAwaitedAnswers() {
     AnsweredEconomy = {};
+    LocalChoicesOnTheWay = {};
     std::lock_guard hold(Taken.lock);
     Taken.units.clear();
 }

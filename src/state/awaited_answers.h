@@ -1,10 +1,17 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cstdint>
+#include <tuple>
+#include <utility>
+#include <vector>
 
 #include "core/memory/by_player.h"
+#include "state/construction_item.h"
 #include "state/unit_type_list.h"
 
+struct Technology;
 struct WorldState;
 
 // What a player chooses shows at once in the displayed world. Until the answer comes, the economy there goes by what
@@ -15,6 +22,34 @@ enum class EconomyChoice { Shares, Construction, Research };
 // Before the shown value changes. Does nothing in the world that decides.
 void AwaitAnswer(int player, EconomyChoice choice);
 void NoteAnswer(int player, EconomyChoice choice);
+
+// What the local player has asked for, the oldest first. An answer must not take back what he has chosen since.
+template <class Choice>
+class ChoicesOnTheWay {
+  public:
+    void Add(Choice choice) { m_choices.push_back(std::move(choice)); }
+    // An answer to none of them overrules all.
+    bool HasNewerThan(const Choice& answer) {
+        const auto answered = std::ranges::find(m_choices, answer);
+        m_choices.erase(m_choices.begin(), answered == m_choices.end() ? answered : answered + 1);
+        return !m_choices.empty();
+    }
+
+  private:
+    std::vector<Choice> m_choices;
+};
+struct LocalChoices {
+    ChoicesOnTheWay<std::array<float, 3>> shares;
+    ChoicesOnTheWay<std::vector<const void*>> construction;  // the types in the queue
+    ChoicesOnTheWay<std::vector<Technology*>> research;
+    ChoicesOnTheWay<std::tuple<uint32_t, uint8_t, Technology*>> espionage;  // on whom, for what, and what above all
+};
+extern LocalChoices LocalChoicesOnTheWay;
+bool IsLocalChoice(int player);  // as the displayed world has it
+// The economy goes by the answer, though something newer is shown.
+void TakeAnswerUnseen(int player, const std::array<float, 3>& shares);
+void TakeAnswerUnseen(int player, const ConstructionQueue& construction);
+void TakeAnswerUnseen(int player, const std::vector<Technology*>& research);
 
 // A unit that is to be placed leaves the displayed reserve at once, and the players of the mask no longer know of it
 // there.

@@ -28,13 +28,25 @@ ConstructionItem* FindMergeCandidate(ConstructionQueue& queue, ConstructionQueue
     return &*next;
 }
 
+void NoteChoice(int player, const ConstructionQueue& queue) {
+    if (IsLocalChoice(player)) LocalChoicesOnTheWay.construction.Add(ListTypes(queue));
+}
+
 }  // namespace
+
+std::vector<const void*> ListTypes(const ConstructionQueue& queue) {
+    std::vector<const void*> types;
+    for (const ConstructionItem& item : queue)
+        types.push_back(item.unitType ? static_cast<const void*>(item.unitType) : item.missileType);
+    return types;
+}
 
 bool AppendConstructionItem(int player, ConstructionItem item) {
     ConstructionQueue& queue = StateOf(player).Construction;
     if (queue.size() >= MostConstructionItems) return false;
     AwaitAnswer(player, EconomyChoice::Construction);
     queue.push_back(std::move(item));
+    NoteChoice(player, queue);
     return true;
 }
 
@@ -45,6 +57,7 @@ ConstructionItem* RemoveConstructionItem(int player, int item) {
     AwaitAnswer(player, EconomyChoice::Construction);
     ConstructionItem* candidate = FindMergeCandidate(queue, found);
     queue.erase(found);
+    NoteChoice(player, queue);
     return candidate;
 }
 
@@ -58,5 +71,6 @@ ConstructionItem* MoveConstructionItemToFront(int player, int item) {
     const ConstructionItem& first = queue.front();
     bool behindFirst = SameTypes(first, *found) && found->remainingCost > first.remainingCost;
     queue.splice(behindFirst ? std::next(queue.begin()) : queue.begin(), queue, found);
+    NoteChoice(player, queue);
     return candidate;
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <vector>
+
 #include "state/construction_item.h"
+
+std::vector<const void*> ListTypes(const ConstructionQueue& queue);
 
 // What a player lets be built shows at once.
 bool AppendConstructionItem(int player, ConstructionItem item);  // false when the queue is full

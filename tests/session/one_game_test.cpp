@@ -12,6 +12,7 @@
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
+#include "players/economy/economy.h"
 #include "players/relation_changes.h"
 #include "rules/construction_items.h"
 #include "rules/units/availability.h"
@@ -19,6 +20,7 @@
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
+#include "state/awaited_answers.h"
 #include "state/construction_queue.h"
 #include "state/map/city.h"
 #include "state/relations.h"
@@ -100,6 +102,60 @@ TEST_F(OneGame, AUnitThatIsDisbandedRightBeforeAPauseStaysAway) {
     RequestResume(false);
     RunTicks(60);
     EXPECT_FALSE(IsOperational(tank));
+}
+
+TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
+    PlayerWorldState& shown = referenceWorld->players[0];
+    PlayerTable[0].AIScienceSuspended = PlayerTable[0].AIProductionSuspended = true;  // nothing is completed
+    HeadlessGame::Teach("Tank");
+    std::vector<Technology*> wanted;
+    for (Technology* technology : Technologies.all)
+        if (wanted.size() < 4 && technology->points > 0 && technology->prerequisites.empty())
+            wanted.push_back(technology);
+    for (int framesBetween : {3, 7, 12, 30}) {
+        shown.CurrentResearch.clear();
+        shown.SpyingOn = 0;
+        for (Technology* technology : wanted) {
+            AwaitAnswer(0, EconomyChoice::Research);
+            shown.CurrentResearch.push_back(technology);
+            RequestLocalResearchUpdate();
+            shown.SpyingOn = shown.SpyingOn * 2 + 2;
+            RequestEspionageSettings();
+            Frames(framesBetween);
+        }
+        RunTicks(60);
+        for (const PlayerWorldState* state : {&headWorld->players[0], &shown}) {
+            EXPECT_EQ(state->CurrentResearch, wanted) << framesBetween;
+            EXPECT_EQ(state->SpyingOn, 0b11110u) << framesBetween;
+        }
+        for (float science : {0.1f, 0.2f, 0.3f, 0.4f}) {
+            AwaitAnswer(0, EconomyChoice::Shares);
+            SetAPDistribution(0, 2.f / 3 - science, 1.f / 3, science, true);
+            const auto chosen = shown.APValue;
+            RequestAPSplit(0);
+            Frames(framesBetween);
+            EXPECT_EQ(shown.APValue, chosen) << framesBetween;
+        }
+        RunTicks(60);
+        EXPECT_EQ(headWorld->players[0].APValue, shown.APValue);
+        for (size_t count : {1, 2, 3, 4}) {
+            const ConstructionItem item = InitUnitConstructionItem(FindUnitTypeByName("Tank", true), 0, true);
+            RequestConstruction(0, item, false, 1);
+            AppendConstructionItem(0, item);
+            Frames(framesBetween);
+            EXPECT_EQ(shown.Construction.size(), count) << framesBetween;
+        }
+        while (!shown.Construction.empty()) {
+            const ConstructionItem item = shown.Construction.front();
+            const size_t left = shown.Construction.size() - 1;
+            RequestConstructionRemove(0, item);
+            RemoveConstructionItem(0, item.id);
+            Frames(framesBetween);
+            ASSERT_EQ(shown.Construction.size(), left) << framesBetween;
+        }
+        RunTicks(60);
+        EXPECT_TRUE(shown.Construction.empty() && headWorld->players[0].Construction.empty()) << framesBetween;
+    }
 }
 
 TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {

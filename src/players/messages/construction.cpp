@@ -132,8 +132,12 @@ void ProductionItems::Form(MessageForm& form) {
 }
 
 void ProductionQueue::Apply() {
-    NoteAnswer(player, EconomyChoice::Construction);
-    QueueOf(player) = std::move(items);
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.construction.HasNewerThan(ListTypes(items))) {
+        TakeAnswerUnseen(player, items);
+    } else {
+        NoteAnswer(player, EconomyChoice::Construction);
+        QueueOf(player) = std::move(items);
+    }
     CountAnswer(*this);
 }
 bool ProductionQueue::Allows(int sender) {

@@ -87,6 +87,8 @@ constexpr MessageFamily PlayerSettingMessages = PlayerSettingKinds;
 // ---- How the output is divided ----
 
 void DivideOutput::Apply() {
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.shares.HasNewerThan(shares))
+        return TakeAnswerUnseen(player, shares);
     NoteAnswer(player, EconomyChoice::Shares);
     SetAPDistribution(player, shares[0], shares[1], shares[2], false);
 }
@@ -100,11 +102,16 @@ void DivideOutput::Answer(const MessageSender&) {
     Tell(GetEspionage(player));
 }
 
-void RequestAPSplit(int player) { TellOrAsk(GetOutput(player)); }
+void RequestAPSplit(int player) {
+    const DivideOutput choice = GetOutput(player);
+    if (IsRequest() && player == LocalPlayer) LocalChoicesOnTheWay.shares.Add(choice.shares);
+    TellOrAsk(choice);
+}
 
 // ---- Espionage ----
 
 void ChooseEspionage::Apply() {
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.espionage.HasNewerThan({targets, kinds, wanted})) return;
     PlayerWorldState& state = StateOf(player);
     state.SpyingOn = targets;
     state.SpyingTypeEnabledBitscale = kinds;
@@ -115,7 +122,11 @@ void ChooseEspionage::Answer(const MessageSender&) {
     Tell(*this);
 }
 
-void RequestEspionageSettings() { TellOrAsk(GetEspionage(LocalPlayer)); }
+void RequestEspionageSettings() {
+    const ChooseEspionage choice = GetEspionage(LocalPlayer);
+    if (IsRequest()) LocalChoicesOnTheWay.espionage.Add({choice.targets, choice.kinds, choice.wanted});
+    TellOrAsk(choice);
+}
 
 void Intelligence::Form(MessageForm& form) {
     form.Player(receiver);
@@ -165,8 +176,12 @@ void ResearchQueue::Form(MessageForm& form) {
 
 void ResearchQueue::Apply() {
     PlayerWorldState& state = StateOf(player);
-    NoteAnswer(player, EconomyChoice::Research);
-    state.CurrentResearch = std::move(queue);
+    if (IsLocalChoice(player) && LocalChoicesOnTheWay.research.HasNewerThan(queue)) {
+        TakeAnswerUnseen(player, queue);
+    } else {
+        NoteAnswer(player, EconomyChoice::Research);
+        state.CurrentResearch = std::move(queue);
+    }
     bool completed = false;
     for (const TechnologyLink& record : progress) {
         Technology& technology = *record.technology;
@@ -198,7 +213,11 @@ void ResearchQueue::Answer(const MessageSender&) {
     Tell(ResearchQueue{player, research});
 }
 
-void RequestLocalResearchUpdate() { TellOrAsk(ResearchQueue{LocalPlayer, StateOf(LocalPlayer).CurrentResearch}); }
+void RequestLocalResearchUpdate() {
+    const std::vector<Technology*>& research = StateOf(LocalPlayer).CurrentResearch;
+    if (IsRequest()) LocalChoicesOnTheWay.research.Add(research);
+    TellOrAsk(ResearchQueue{LocalPlayer, research});
+}
 
 // ---- DEFCON ----
 

@@ -9,7 +9,7 @@
 
 // The first wars of a match with the shipped rules.
 TEST(FreeMatch, NationsGoToWarWithPlansThatTheyKeep) {
-    constexpr int64_t Length = 30000, LeastBetweenPlans = 1200;
+    constexpr int64_t Length = 36000, LeastBetweenPlans = 1200;
     const TestFolders folders;
     SetDataFolder(BuiltDataFolder);
     FreeMatch match({});

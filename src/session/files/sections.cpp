@@ -195,11 +195,6 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
     return true;
 }
 
-void TakeOwnersOfHosts(const UnitList& missiles) {
-    for (const UnitNode& node : missiles)
-        if (node.unit->Host) node.unit->Owner = node.unit->Host->Owner;
-}
-
 }  // namespace
 
 void WriteUnitSections(FileStruct& file) {
@@ -269,8 +264,6 @@ bool ReadUnitListsStream(BitStream& stream) {
         return false;
     RebuildUnitHash(world);
     ResolveWorld(world);
-    TakeOwnersOfHosts(world.killedMissiles);
-    TakeOwnersOfHosts(world.missiles);
     for (const UnitNode& node : world.units) AddCoverage(world, *node.unit);
     PublishCoverageTables(world);
     if (CurrentMap) RebuildUnitGroups(-1);

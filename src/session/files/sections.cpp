@@ -195,9 +195,15 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
     return true;
 }
 
+// A host that was lost aboard another unit isn't listed, and what stands in for it takes the missile's owner.
 void TakeOwnersOfHosts(const UnitList& missiles) {
-    for (const UnitNode& node : missiles)
-        if (node.unit->Host) node.unit->Owner = node.unit->Host->Owner;
+    const std::vector<Unit*>& standIns = DummyUnits[GetCurrentWorld()->isHead];
+    for (const UnitNode& node : missiles) {
+        Unit* host = node.unit->Host;
+        if (!host) continue;
+        if (std::ranges::count(standIns, host)) host->Owner = node.unit->Owner;
+        node.unit->Owner = host->Owner;
+    }
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ void IssueMoveOrderForUnits(float x, float y, Unit& unit, const std::vector<Unit
     RecentlyCreatedUnits.clear();
     LastCreatedGroupLeader = nullptr;
     PrepareUnitForPlacement(unit, followTarget, x, y);
-    if (host) return RequestCreate(unit, host, false);
+    if (host) return RequestCreate(unit, host, unit.Owner == LocalPlayer);
 
     for (Unit* companion : companions) PrepareUnitForPlacement(*companion, &unit, x, y);
     if (followTarget ? MayFormUpAround(*followTarget) : !companions.empty())

@@ -30,10 +30,14 @@ bool HasWaitingUnit(int player, UnitStateBit supplies) {
 void ForgetLostRequests(PendingRequestCounters& counters) {
     const bool pending =
         counters.PendingConstructionAppends > 0 || counters.PendingCreates > 0 || counters.PendingWeaponRequests > 0;
-    if (pending && counters.PendingAge < LostRequestAge)
+    if (pending && counters.PendingAge < LostRequestAge) {
         counters.PendingAge++;
-    else
-        counters = {.AutoActionBlock = counters.AutoActionBlock};
+        return;
+    }
+    counters = {.AutoActionBlock = counters.AutoActionBlock};
+    if (!pending) return;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == LocalPlayer) node.unit->PendingHostedRequests.clear();
 }
 
 // Ends with the first request: until that is answered the world doesn't show what is still missing.

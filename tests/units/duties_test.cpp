@@ -205,6 +205,23 @@ TEST_F(Duties, AircraftAreTwiceAsFarFromABlast) {
     }
 }
 
+TEST_F(Duties, TroopsThatPeaceSendsHomeEndTheirPatrol) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 60, 0));
+    const GlobePoint first = Near("Moscow", 120, 0);
+    GiveOrder(tank, OrderList{InitMoveOrder(first), InitMoveOrder(Near("Moscow", 120, 60))}, true);
+    Play(20);
+    RequestPatrolPoints(tank, &first);
+    ASSERT_TRUE(Play([&] { return !tank.PatrolPoints.empty(); }, 50));
+    {
+        HeadWorldScope scope;
+        ChangeRelation(LocalPlayer, enemy, RelationPeace, 0);
+    }
+    EXPECT_TRUE(Play([] { return WasTold(OrdersDoneEvent); }, 400));
+    Play(20);
+    EXPECT_FALSE(tank.CurrentOrder.empty());
+    EXPECT_TRUE(tank.PatrolPoints.empty() && Deciding(tank).PatrolPoints.empty());
+}
+
 TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
     const int other = CityNamed("Cairo").Owner;
     auto relate = [&](int player, int towards, PlayerRelation relation) {

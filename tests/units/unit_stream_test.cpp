@@ -8,7 +8,9 @@
 #include "unit_world.h"
 #include "units/orders/forms.h"
 #include "units/orders/new_orders.h"
+#include "units/stand_ins.h"
 #include "units/unit_forms.h"
+#include "units/unit_life.h"
 #include "units/unit_queries.h"
 
 using UnitStreams = UnitWorld;
@@ -184,6 +186,22 @@ TEST_F(UnitStreams, ASnapshotLoadsEachWithWhatHeHad) {
             FreeUnit(world.units.front().unit);
             world.units.clear();
         }
+}
+
+TEST_F(UnitStreams, AMissileWhoseLauncherWasLostAboardKeepsItsOwner) {
+    Unit& bomber = Add("Bomber", 1, 0.7f, 0.3f);
+    Unit* missile = ConstructMissile(FindMissileTypeByName("NuclearCruiseMissile", true), &bomber, 0,
+                                     GlobePoint(0.1f, 0.3f), nullptr, nullptr, nullptr);
+    world.missiles = {{missile}};
+    world.units.clear();  // of the lost ones only those that stood on the map are listed
+    BitStream stream;
+    WriteUnitListsStream(stream);
+    FreeUnit(missile);
+    FreeUnit(&bomber);
+    world.missiles.clear();
+    ASSERT_TRUE(ReadUnitListsStream(stream));
+    EXPECT_EQ(world.missiles.front().unit->Owner, 1);
+    FreeDummyUnits();
 }
 
 // Only one of the two worlds writes it.

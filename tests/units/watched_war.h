@@ -53,12 +53,6 @@ class WorldWatch {
     std::string m_difference;
 };
 
-inline void Stock(int player, const char* missile, int count) {
-    for (WorldState* world : {referenceWorld, headWorld})
-        AddMissilesToList(world->players[size_t(player)].AvailableMissiles, FindMissileTypeByName(missile, true),
-                          count);
-}
-
 // A war in both worlds with the game's own data, which must agree at every tick. Tests hold the shown world's units and
 // command them as the player does.
 class WatchedWar : public PlanningGame {

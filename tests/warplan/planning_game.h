@@ -44,6 +44,12 @@ inline void FillStockpile() {
             AddMissilesToList(world->players[LocalPlayer].AvailableMissiles, FindMissileTypeByName(missile, true), 20);
 }
 
+inline void Stock(int player, const char* missile, int count) {
+    for (WorldState* world : {referenceWorld, headWorld})
+        AddMissilesToList(world->players[size_t(player)].AvailableMissiles, FindMissileTypeByName(missile, true),
+                          count);
+}
+
 inline void EmptyStockpile() {
     for (WorldState* world : {referenceWorld, headWorld}) world->players[LocalPlayer].AvailableMissiles.clear();
 }

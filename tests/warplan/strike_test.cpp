@@ -38,6 +38,17 @@ void Reveal(Unit& unit) {
     }
 }
 
+void LoseGuest(const Unit& host) {
+    const uint32_t uid = host.Hosted.back().unit->UID;
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        Unit& lost = *FindUnitByUID(uid);
+        UnhashUnit(*world, &lost);
+        RemoveHosted(*lost.Host, lost);
+        FreeUnit(&lost);
+    }
+}
+
 }  // namespace
 
 TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
@@ -238,13 +249,10 @@ TEST_F(Strikes, WaitingUnitsOrderWhatTheyLackOnceAndTakeItWhenItIsBuilt) {
         Unit &ownBoat = *FindUnitByUID(boat.UID), &ownBase = *FindUnitByUID(base.UID);
         ownBoat.Missiles.front().Count--;
         ownBoat.State |= WaitsForMissiles;
-        Unit& lost = *ownBase.Hosted.back().unit;
-        UnhashUnit(*world, &lost);
-        RemoveHosted(ownBase, lost);
-        FreeUnit(&lost);
         ownBase.State |= WaitsForGuests;
         world->players[LocalPlayer].AvailableUnits.clear();
     }
+    LoseGuest(base);
     EmptyStockpile();
     const PlayerWorldState& own = referenceWorld->players[LocalPlayer];
     EXPECT_TRUE(RunUntil([&] { return !own.Construction.empty(); }));
@@ -257,6 +265,41 @@ TEST_F(Strikes, WaitingUnitsOrderWhatTheyLackOnceAndTakeItWhenItIsBuilt) {
     EXPECT_TRUE(own.Construction.empty());
     EXPECT_TRUE(own.AvailableMissiles.empty());
     EXPECT_EQ(SumUnitTypeCount(own.AvailableUnits, base.Hosted.back().unit->Type), 0);
+}
+
+TEST_F(Strikes, WhoWaitsForWhatIsNotThereLeavesTheRestToTheOthers) {
+    Add("NavalBase", LocalPlayer, Near("Lisbon", 0, 0));
+    Unit& boat = Add("MissileSubmarine", LocalPlayer, Near("Lisbon", -60, 0));
+    Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Lisbon", -60, 20));
+    EmptyStockpile();
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        for (const Unit* unit : {&boat, &cruiser}) {
+            Unit& own = *FindUnitByUID(unit->UID);
+            own.Missiles.front().Count--;
+            own.State |= WaitsForMissiles;
+        }
+    }
+    Stock(LocalPlayer, "CruiseMissile", 40);
+    EXPECT_TRUE(RunUntil([&] { return !(cruiser.State & WaitsForMissiles); }, 600));
+    EXPECT_TRUE(boat.State & WaitsForMissiles);
+}
+
+TEST_F(Strikes, AHostThatIsFilledTwiceTakesNobodyTwice) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
+    UnitType* type = base.Hosted.back().unit->Type;
+    const size_t guests = base.Hosted.size();
+    LoseGuest(base);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        UnitTypeCountList& reserve = world->players[LocalPlayer].AvailableUnits;
+        reserve.clear();
+        AddUnitTypeCount(reserve, type, 3);
+    }
+    for (int clicks = 0; clicks < 2; clicks++) FillHostedUnits(base, {.order = true});
+    Frames(60);
+    EXPECT_EQ(base.Hosted.size(), guests);
+    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[LocalPlayer].AvailableUnits, type), 2);
+    EXPECT_TRUE(base.PendingHostedRequests.empty());
 }
 
 TEST_F(Strikes, LostRequestsHoldTheUpkeepBackOnlyForAWhile) {

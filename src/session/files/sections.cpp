@@ -195,6 +195,13 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
     return true;
 }
 
+// A launcher that was lost aboard another unit isn't listed. What stands in for it belongs to whoever fired.
+void GiveStandInsOwners(const UnitList& missiles) {
+    const std::vector<Unit*>& standIns = DummyUnits[GetCurrentWorld()->isHead];
+    for (const UnitNode& node : missiles)
+        if (Unit* host = node.unit->Host; host && std::ranges::count(standIns, host)) host->Owner = node.unit->Owner;
+}
+
 }  // namespace
 
 void WriteUnitSections(FileStruct& file) {
@@ -264,6 +271,8 @@ bool ReadUnitListsStream(BitStream& stream) {
         return false;
     RebuildUnitHash(world);
     ResolveWorld(world);
+    GiveStandInsOwners(world.killedMissiles);
+    GiveStandInsOwners(world.missiles);
     for (const UnitNode& node : world.units) AddCoverage(world, *node.unit);
     PublishCoverageTables(world);
     if (CurrentMap) RebuildUnitGroups(-1);

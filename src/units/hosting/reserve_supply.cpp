@@ -90,10 +90,13 @@ int32_t CountOrdered(const ConstructionQueue& queue, const UnitType* unitType, c
     }));
 }
 
+// What the host lacks, but for those that have been sent to it already.
 UnitTypeCountList GetShortfall(const Unit& host) {
     UnitTypeCountList missing;
     std::vector<Unit*> excess;
     ComputeHostedShortfall(host, missing, excess, false);
+    for (const UnitTypeCountNode& sent : host.PendingHostedRequests)
+        RemoveUnitTypeCount(missing, sent.type, sent.count);
     return missing;
 }
 
@@ -127,6 +130,15 @@ void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
         if (!filling.armed) MakeGuestsAtOnce(guest, filling);
         if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
     }
+}
+
+// Others that wait with it may lack the same, or something else that is there.
+bool HasStockFor(const Unit& unit, const MissileList& stockpile) {
+    MissileList lacking;
+    CollectMissingStock(unit, lacking);
+    return std::ranges::any_of(stockpile, [&](const MissileLoadEntry& stock) {
+        return stock.Count > 0 && std::ranges::count(lacking, stock.type, &MissileLoadEntry::type);
+    });
 }
 
 void OrderMissiles(int player, const MissileList& missing) {
@@ -230,14 +242,13 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
     for (const UnitNode& node : GetCurrentWorld()->units)
         if (allWaiting && node.unit->Owner == unit.Owner && node.unit->State & WaitsForMissiles)
             CollectMissingStock(*node.unit, missing);
-    int32_t inStock = 0;
     for (const MissileLoadEntry& stock : player.AvailableMissiles)
-        inStock += RemoveMissilesFromList(missing, stock.type, stock.Count);
+        RemoveMissilesFromList(missing, stock.type, stock.Count);
     for (const ConstructionItem& item : player.Construction)
         if (item.missileType) RemoveMissilesFromList(missing, item.missileType, 1);
 
     const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
-    if (supplied && inStock > 0) {
+    if (supplied && HasStockFor(unit, player.AvailableMissiles)) {
         if (HasStorageRoom(unit)) RequestRefillStorage(unit, allWaiting);
         if (unit.ConfigUsed && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
             RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed, allWaiting);

@@ -69,6 +69,7 @@ void SetAutoFlags::Answer(const MessageSender&) {
 
 void SetUnitState::Apply() { unit->State = state; }
 void SetUnitState::Answer(const MessageSender&) {
+    if (!unit->OnMap) state &= ~CalledBack;  // it has landed meanwhile
     Apply();
     Tell(*this);
 }

@@ -70,11 +70,12 @@ void ChooseWeapons::Apply() {
     CountAnswer(counted, *unit);
 }
 
-// Weapons that the player knows, where they can be had.
+// Weapons that the player knows, where they can be had. A host arms its guests wherever it is.
 bool ChooseWeapons::Allows(int player) const {
     const WeaponConfig* chosen = GetConfig(*this);
     if (chosen && chosen != unit->ConfigUsed && !IsAvailableToPlayer(*chosen, player)) return false;
-    return CouldReachWeaponStockpile(*unit) || (chosen && HasMissilesForWeaponConfig(*unit, *chosen, guests));
+    return guests || CouldReachWeaponStockpile(*unit) ||
+           (chosen && HasMissilesForWeaponConfig(*unit, *chosen, nullptr));
 }
 
 void ChooseWeapons::Answer(const MessageSender&) {

@@ -308,6 +308,11 @@ bool GoToHaven(Unit& unit) {
     CancelOrders(unit, false);
     UseRoute(unit) = way;
     GiveOrder(unit, InitMoveOrder(point), false);
+    // Its patrol would lead it back there as soon as it is home.
+    if (!unit.PatrolPoints.empty()) {
+        unit.PatrolPoints.clear();
+        RequestPatrolPoints(unit, nullptr);
+    }
     return true;
 }
 

@@ -424,6 +424,29 @@ KNOWN_SCREEN(StrikePlans) {
     tour.Wait(10);
     tour.Tell("begun", 30);
     tour.Then([&tour] { tour.TellWorld(); });
+    tour.Then([&tour] {  // the same with a war and the usual attackers
+        referenceWorld->peaceTimer = headWorld->peaceTimer = 0;
+        ChangeRelation(LocalPlayer, 1, RelationWar, 0);
+        AutoPauseOff.fill(true);
+        tour.MoveMouse({640, 300});
+    });
+    tour.Wait(10);
+    tour.Click("Main2_StrikePlan_Icon");
+    tour.Wait(20);
+    for (const ScreenPoint attacker : {ScreenPoint{322, 184}, {376, 184}, {482, 184}, {322, 238}, {429, 291}})
+        tour.Click(attacker);
+    tour.ClickAll({"All", "OK"}, 12);
+    tour.Wait(30);
+    tour.Then([&tour] { tour.MoveMouse({92, 660}); });
+    tour.Wait(10);
+    tour.Tell("what the second one strikes", 30);
+    tour.Click("Start Beta");
+    tour.Wait(10);
+    tour.Tell("it strikes", 30);
+    tour.Press(ALLEGRO_KEY_SPACE);
+    tour.Wait(40);
+    tour.Tell("its missiles", 30);
+    tour.Then([&tour] { tour.TellWorld(); });
     tour.ClickGrid({40, 40}, {1240, 680}, 110, 64);
     tour.Run();
 }

@@ -65,7 +65,7 @@ if(NOT SANITIZE)
   target_link_options(test_course PRIVATE -Wl,--wrap=_Z14SteadyClockNowv -Wl,--wrap=_Z15GetMicrosecondsv)
   foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state al_key_down
       clock_nanosleep localtime_r _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv
-      _Z21StartSimulationThreadv _Z18StartWarPlanThreadv _Z23StartOwnershipMapThreadv
+      _Z21StartSimulationThreadv _Z23StartOwnershipMapThreadv
       _Z16StartPathWorkersv _Z21GetOwnLeaderboardRankv al_clear_to_color
       # what is drawn
       al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_create_vertex_decl

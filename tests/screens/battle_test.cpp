@@ -36,6 +36,7 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Press(ALLEGRO_KEY_J);
     tour.Wait(30);
     tour.Tell("the journal", 40);
+    tour.ClickAnswers({0, 0}, {300, 130}, 2);
     for (const int y : {45, 64, 83}) {  // each leads to where it happened
         tour.Click(ScreenPoint{200, y});
         tour.Wait(40);
@@ -57,6 +58,7 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Then([] { referenceWorld->gameOver = true; });
     tour.Wait(30);
     tour.Tell("the end", 60);
+    tour.Sweep({100, 60}, {1200, 660}, 20);  // along the curves
     tour.ClickGrid({340, 676}, {950, 676}, 66, 50);
     tour.Click(ScreenPoint{1100, 55});  // the order of the cities
     tour.Wait(3);

@@ -119,6 +119,24 @@ class GameTour : public MenuTour {
     void Sweep(ScreenPoint from = {0, 0}, ScreenPoint to = {1280, 720}, int step = 48) {
         Then([=, this] { SweepHud(from, to, step); });
     }
+    // A click wherever the HUD answers to the mouse.
+    void ClickAnswers(ScreenPoint from, ScreenPoint to, unsigned button = 1, int step = 64) {
+        Then([this] { MoveMouse({640, 300}); });  // away from what only shows under it
+        Wait(2);
+        Then([=, this] {
+            std::vector<std::function<void()>> steps;
+            for (const ScreenPoint place : SweepHud(from, to, step)) {
+                steps.push_back([=, this] { MoveMouse(place); });
+                steps.push_back([=, this] { PressAndRelease(button); });
+                steps.push_back([] {});
+                steps.push_back([=, this] {
+                    TellNow("click at " + std::to_string(place.x) + "/" + std::to_string(place.y), 5);
+                    TellWorld();
+                });
+            }
+            First(std::move(steps));
+        });
+    }
     void OpenPanel(int key, const std::string& name) {
         Press(key);
         Wait(40);

@@ -40,6 +40,34 @@ KNOWN_SCREEN(GamesAreKept) {
     tour.LetPass(0.2f);
     look("the same time again");
 
+    // The reserve of a loaded game, and who comes with it.
+    tour.Then([] { LookAtPlace(0.490f, 0.272f, 14); });
+    tour.Click(ScreenPoint{140, 91});
+    tour.Click(ScreenPoint{760, 330});
+    look("an air base of the reserve");
+    tour.SelectFirst("AirBase");
+    tour.Hold(ALLEGRO_KEY_Q);
+    tour.Click(ScreenPoint{640, 500});
+    tour.Hold(ALLEGRO_KEY_Q, false);
+    tour.LetPass(0.1f);
+    look("its aircraft");
+
+    toMenu();
+    tour.Open("Load game");
+    constexpr ScreenPoint TrashOfSecond{892, 162};
+    tour.Click(TrashOfSecond);
+    tour.Wait(5);
+    tour.Tell("is it to be deleted?", 20);
+    tour.Click("Yes");
+    tour.Wait(5);
+    tour.Tell("deleted", 20);
+    tour.Click("Cancel");
+    tour.Wait(12);
+    tour.Open("Load game");
+    tour.Click("Cancel");
+    tour.Click("Continue");
+    tour.Wait(30);
+
     toMenu();
     tour.Click("Tutorial");
     tour.Wait(12);

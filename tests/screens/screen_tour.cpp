@@ -33,6 +33,8 @@
 #include "start_up_steps.h"
 #include "state/world_state.h"
 #include "test_display.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/strike_computation.h"
 #include "world_digest.h"
 
 // ---- The linker sends the program's calls here ----
@@ -120,7 +122,6 @@ void __wrap__Z21StartSimulationThreadv() {
     StepHandoff = MainTurn;
     RunAICyclesInTurn();
 }
-void __wrap__Z18StartWarPlanThreadv() {}
 void __wrap__Z23StartOwnershipMapThreadv() {}
 void __wrap__Z16StartPathWorkersv() {}
 }
@@ -174,17 +175,15 @@ void ScreenTour::Listen() {
         const bool isShadow = color.r + color.g + color.b == 0;
         if (!IsSeen() || isShadow) return;
         running->m_now.push_back({std::string(text), int(x), int(y), ShortColour(color)});
-        running->m_middles.push_back({int(x) + 4, int(y) + 6});
     });
     Drawn.picture.Tell([](const AtlasSprite& sprite, float x, float y, float width, float height, const Color&) {
         if (!IsSeen() || !sprite.image) return;
-        running->m_middles.push_back({int(x + width / 2), int(y + height / 2)});
         std::string from;
         const std::string element = FindSkinElement(sprite);
         if (element.empty() && sprite.sourceWidth >= 0)
             from = "#" + std::to_string(int(sprite.sourceX)) + "/" + std::to_string(int(sprite.sourceY));
-        running->m_picturesNow[element.empty() ? sprite.image->name : element].push_back(std::to_string(int(x)) + "/" +
-                                                                                         std::to_string(int(y)) + from);
+        running->m_picturesNow[element.empty() ? sprite.image->name : element].push_back(
+            {std::to_string(int(x)) + "/" + std::to_string(int(y)) + from, {int(x + width / 2), int(y + height / 2)}});
     });
 }
 
@@ -199,7 +198,7 @@ std::vector<std::string> ScreenTour::ListLines() const {
     constexpr size_t FewPlaces = 2;
     for (const auto& [name, places] : m_pictures) {
         std::string all;
-        for (const std::string& place : places) all += "+" + place;
+        for (const Picture& picture : places) all += "+" + picture.place;
         lines.push_back(name + ": drawn " + std::to_string(places.size()) +
                         (places.size() <= FewPlaces ? ", at " + all.substr(1) : ", sum " + ShortSum(all)));
     }
@@ -248,8 +247,17 @@ bool ScreenTour::NextEvent(void* event) {
     return true;
 }
 
+// Whether others are still at what the next frame shows.
+static bool IsWorkUnderWay() {
+    for (const StrategicPlan* plan : ThePlans.List())
+        for (const auto& part : plan->SubPlans)
+            if (part->ComputeState == PlayerAISubPlan::Queued && part->Computation && !part->Computation->done)
+                return true;
+    return CountWaitingTiles(false) > 0;
+}
+
 void ScreenTour::EndFrame() {
-    while (CountWaitingTiles(false) > 0) poll(nullptr, 0, 1);  // else the next frame depends on who is quicker
+    while (IsWorkUnderWay()) poll(nullptr, 0, 1);  // else it depends on who is quicker
     constexpr int FramesForAnAnswer = 1;
     m_shown = std::exchange(m_now, {});
     m_pictures = std::exchange(m_picturesNow, {});
@@ -315,6 +323,11 @@ void ScreenTour::Click(const std::string& words, int which) {
                 MoveMouse({shown.x + 4, shown.y + 6});
                 return First({[this] { PressAndRelease(); }});
             }
+        if (const auto pictures = m_pictures.find(words);
+            pictures != m_pictures.end() && left < std::ssize(pictures->second)) {
+            MoveMouse(pictures->second[size_t(left)].middle);
+            return First({[this] { PressAndRelease(); }});
+        }
         std::string all;
         for (const Words& shown : m_shown) all += shown.text + "|";
         ADD_FAILURE() << "The screen doesn't say \"" << words << "\" but " << all;
@@ -412,27 +425,30 @@ std::vector<std::string> ScreenTour::Read(const std::function<void()>& draw) {
     return lines;
 }
 
-void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
+std::vector<ScreenPoint> ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
     constexpr int FewLines = 4;
     const ScreenPoint usual = Input.mouse;
     const auto look = [&](ScreenPoint place) {
         Input.mouse = place;
         return Read([] { DrawHud(false); });
     };
-    m_middles.clear();
     const std::vector<std::string> bare = look({DisplaySize.width / 2, DisplaySize.height / 2});
-    std::vector<ScreenPoint> places;
-    for (const ScreenPoint& middle : std::exchange(m_middles, {})) {
-        const auto isNear = [&](const ScreenPoint& other) {
-            return std::abs(middle.x - other.x) < 8 && std::abs(middle.y - other.y) < 8;
+    std::vector<ScreenPoint> places, answering;
+    const auto add = [&](ScreenPoint place) {
+        const auto isNear = [&](ScreenPoint other) {
+            return std::abs(place.x - other.x) < 8 && std::abs(place.y - other.y) < 8;
         };
-        if (middle.x >= from.x && middle.x < to.x && middle.y >= from.y && middle.y < to.y &&
+        if (place.x >= from.x && place.x < to.x && place.y >= from.y && place.y < to.y &&
             std::ranges::none_of(places, isNear))
-            places.push_back(middle);
-    }
+            places.push_back(place);
+    };
+    for (const Words& words : m_shown) add({words.x + 4, words.y + 6});
+    for (const auto& [name, pictures] : m_pictures)
+        for (const Picture& picture : pictures) add(picture.middle);
+    const auto firstOfGrid = std::ssize(places);
     for (int y = from.y; y < to.y; y += step)
         for (int x = from.x; x < to.x; x += step) places.push_back({x, y});
-    std::set<std::string> told;
+    std::set<std::string> told, sums;
     for (const ScreenPoint& place : places) {
         std::string answer, sum;
         int lines = 0;
@@ -442,12 +458,15 @@ void ScreenTour::SweepHud(ScreenPoint from, ScreenPoint to, int step) {
             if (lines++ < FewLines) answer += words + " | ";
             sum += line;
         }
-        if (lines > 0 && told.insert(answer).second)
-            m_known.Say("at " + std::to_string(place.x) + "/" + std::to_string(place.y) + ": " + answer +
-                        std::to_string(lines) + " lines " + ShortSum(sum));
+        if (lines == 0) continue;
+        const bool isNew = told.insert(answer).second, isThing = &place - places.data() < firstOfGrid;
+        if ((sums.insert(sum).second && isThing) || isNew) answering.push_back(place);
+        if (!isNew) continue;
+        m_known.Say("at " + std::to_string(place.x) + "/" + std::to_string(place.y) + ": " + answer +
+                    std::to_string(lines) + " lines " + ShortSum(sum));
     }
-    m_middles.clear();
     Input.mouse = usual;
+    return answering;
 }
 
 void ScreenTour::TellSettings() {

@@ -24,7 +24,7 @@ class ScreenTour {
 
     // ---- The steps, in this order. Each begins some frames after the one before ----
     void Then(std::function<void()> step) { m_steps.push_back(std::move(step)); }
-    void Click(const std::string& words, int which = 0);  // on a text that the screen shows, counted from 0
+    void Click(const std::string& words, int which = 0);  // a text or picture that the screen shows, counted from 0
     void Click(ScreenPoint place, unsigned button = 1);   // as in a window of 1280 x 720
     void Press(int key, unsigned modifierKey = 0);
     void Hold(int key, bool down = true);  // until it is let go
@@ -42,7 +42,8 @@ class ScreenTour {
     void TurnWheel(ScreenPoint place, int steps);
     void TellNow(const std::string& chapter, int mostLines = 60);
     // What the HUD answers wherever the mouse stands: on a grid, and on each text and picture that is there.
-    void SweepHud(ScreenPoint from, ScreenPoint to, int step);
+    // Gives one place for each answer.
+    std::vector<ScreenPoint> SweepHud(ScreenPoint from, ScreenPoint to, int step);
     void TellWorld();     // what has changed in it
     void TellSettings();  // and in the files that keep the player's choices
     void Say(const std::string& line) { m_known.Say(line); }
@@ -87,7 +88,11 @@ class ScreenTour {
     std::deque<std::string> m_events;    // bytes of the window system's
     std::vector<Words> m_now, m_shown;   // while a frame is drawn, and of the last one
     std::vector<ScreenPoint> m_middles;  // of what is drawn
-    std::map<std::string, std::vector<std::string>> m_picturesNow, m_pictures;  // places, by names
+    struct Picture {
+        std::string place;
+        ScreenPoint middle;
+    };
+    std::map<std::string, std::vector<Picture>> m_picturesNow, m_pictures;  // by names
     std::vector<std::string> m_told;
     Strokes m_strokes;                                 // of the last frame
     std::map<std::string, std::string> m_strokesTold;  // by shaders

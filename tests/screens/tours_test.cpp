@@ -49,6 +49,20 @@ void Negotiate(GameTour& tour) {
     tour.Press(ALLEGRO_KEY_ESCAPE);
     tour.Wait(30);
     tour.Tell("the news", 20);
+    for (const int relation : {RelationPeace, RelationPartnership, RelationWar}) {
+        tour.Then([=] { ChangeRelation(LocalPlayer, 2, relation, 0); });
+        tour.Wait(40);
+        tour.Tell("news of relation " + std::to_string(relation), 12);
+    }
+    tour.Then([] { referenceWorld->peaceTimer = headWorld->peaceTimer = 0; });
+    tour.Press(ALLEGRO_KEY_O);
+    tour.Wait(40);
+    tour.ClickAll({"Nile League"}, 20);
+    tour.ClickAnswers({700, 20}, {1270, 420});
+    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Press(ALLEGRO_KEY_O);
+    tour.Wait(40);
+    tour.Tell("after all that", 20);
 }
 
 void PlayWithAnother(GameTour& tour) {
@@ -64,11 +78,11 @@ void PlayWithAnother(GameTour& tour) {
     tour.Press(ALLEGRO_KEY_ENTER);
     tour.Wait(5);
     tour.Tell("he is told something", 20);
-    for (int window = 0; window < 2; window++) {
+    for (int window = 0; window < 3; window++) {
         tour.Press(ALLEGRO_KEY_ESCAPE);
         tour.Wait(20);
+        tour.Tell("on the way out", 20);
     }
-    tour.Tell("on the way out", 20);
 }
 
 KNOWN_SCREEN(TheGameAndItsPanels) {
@@ -78,10 +92,18 @@ KNOWN_SCREEN(TheGameAndItsPanels) {
     tour.OpenPanel(ALLEGRO_KEY_P, "production");
     tour.ClickGrid({780, 100}, {1240, 660}, 90, 50);
     tour.ClickGrid({100, 100}, {600, 660}, 120, 80);
+    for (const int key : {ALLEGRO_KEY_LSHIFT, ALLEGRO_KEY_ALT}) {
+        tour.Hold(key);
+        tour.ClickAnswers({0, 560}, {1280, 720});
+        tour.Hold(key, false);
+    }
     tour.Press(ALLEGRO_KEY_P);
     tour.Wait(40);
     tour.OpenPanel(ALLEGRO_KEY_S, "research");
     tour.ClickGrid({100, 100}, {1240, 660}, 120, 80);
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    tour.ClickAnswers({0, 560}, {1280, 720});
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
     tour.Press(ALLEGRO_KEY_S);
     tour.Wait(40);
     tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
@@ -113,15 +135,19 @@ KNOWN_SCREEN(EachKindOfUnit) {
         }
         tour.First(steps);
     });
-    tour.SelectFirst("AirBase");  // whose panel has the most to click
-    for (const int key : {0, int(ALLEGRO_KEY_LSHIFT)}) {
-        if (key) tour.Hold(key);
-        tour.ClickDown(26, 456, 490, 17);
-        tour.ClickGrid({106, 540}, {266, 580}, 160, 40);
-        tour.ClickGrid({170, 378}, {202, 378}, 32, 40);
-        if (key) tour.Hold(key, false);
-    }
-    tour.Then([&tour] { tour.TellWorld(); });
+    const auto clickAll = [&](const char* type, unsigned button = 1) {
+        tour.Then([=] { PutUnit(type, LocalPlayer, 0.49f, 0.272f); });
+        tour.Wait(10);
+        tour.SelectFirst(type);
+        tour.ClickAnswers({0, 250}, {390, 720}, button);
+    };
+    tour.SelectFirst("AirBase");
+    tour.ClickGrid({106, 540}, {266, 580}, 160, 40);
+    for (const char* type : {"AirBase", "MissileSubmarine", "MissileTruck"}) clickAll(type);
+    clickAll("AirBase", 2);
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    for (const char* type : {"AirBase", "Cruiser"}) clickAll(type);
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
     tour.SelectFirst("Infantry");
     for (int click = 0; click < 2; click++) tour.Click(ScreenPoint{60, 428});  // its name
     tour.Wait(5);
@@ -135,7 +161,15 @@ KNOWN_SCREEN(EachKindOfUnit) {
     });
     tour.Wait(20);
     tour.Tell("all at once");
-    tour.ClickGrid({20, 300}, {440, 700}, 70, 50);
+    constexpr ScreenPoint ListOfTheSelected[] = {{392, 250}, {480, 630}};
+    tour.ClickAnswers({0, 250}, ListOfTheSelected[1]);
+    for (const int key : {ALLEGRO_KEY_LCTRL, ALLEGRO_KEY_LSHIFT}) {
+        tour.Then([] { SelectAllUnits(); });
+        tour.Wait(5);
+        tour.Hold(key);
+        tour.ClickAnswers(ListOfTheSelected[0], ListOfTheSelected[1]);
+        tour.Hold(key, false);
+    }
     tour.Run();
 }
 
@@ -271,16 +305,16 @@ void SelectByMouse(GameTour& tour) {
     tour.Click(ScreenPoint{700, 420}, 2);
     tell("sent together");
     tour.Then([&tour] { tour.TellWorld(); });
-    constexpr ScreenPoint GroupSign{346, 359};
-    tour.Click(GroupSign);
+    tour.Click("CES_Bld_Add_Sign");
     tell("a group by the sign");
     tour.Type("abc");
     tour.Press(ALLEGRO_KEY_ENTER);
     tell("its name");
-    tour.Click(GroupSign);
+    tour.Click("Trash_Icon");
     tell("no group");
     tour.Press(ALLEGRO_KEY_1, ALLEGRO_KEY_LCTRL);
     tell("a group");
+    tour.ClickAnswers({0, 250}, {480, 630}, 2);
     tour.Then([] { ClearUnitSelection(); });
     for (int click = 0; click < 2; click++) tour.Click(Middle);
     tell("all of a type");
@@ -313,6 +347,17 @@ KNOWN_SCREEN(TheMapAndOrders) {
     tour.Tell("by Madrid", 60);
     Deploy(tour);
     ChangeWhatTheMapShows(tour);
+    tour.Press(ALLEGRO_KEY_G);  // a globe is turned under the mouse
+    for (const int steps : {-6, 4}) {
+        tour.Then([&tour, steps] { tour.TurnWheel({900, 200}, steps); });
+        tour.Wait(30);
+        tour.Tell("globe, wheel " + std::to_string(steps), 12);
+    }
+    tour.Drag({700, 300}, {500, 420}, 3);
+    tour.Wait(10);
+    tour.Tell("turned", 12);
+    tour.Press(ALLEGRO_KEY_G);
+    tour.Then([] { LookAtPlace(0.490f, 0.272f, 14); });
     for (const int key : {ALLEGRO_KEY_T, ALLEGRO_KEY_R, ALLEGRO_KEY_TAB, ALLEGRO_KEY_G, ALLEGRO_KEY_G, ALLEGRO_KEY_J}) {
         tour.Press(key);
         tour.Wait(20);
@@ -358,6 +403,50 @@ KNOWN_SCREEN(StrikePlans) {
     tour.Wait(20);
     tour.Tell("a new plan");
     tour.Sweep({0, 0}, {1280, 720}, 40);
+    tour.Click("Details");
+    tour.Wait(10);
+    tour.Tell("in detail");
+    for (const char* part : {"Choose attackers", "Choose targets"}) {
+        tour.Click(part);
+        tour.Wait(10);
+        tour.Tell(part, 30);
+        tour.ClickAnswers({400, 100}, {1180, 580}, 1, 40);
+    }
+    for (int window = 0; window < 3; window++) {
+        tour.Click("OK");
+        tour.Wait(20);
+        tour.Tell("the plan is made", 30);
+    }
+    tour.Then([&tour] { tour.MoveMouse({27, 660}); });
+    tour.Wait(10);
+    tour.Tell("what it would do", 30);
+    tour.Click(ScreenPoint{27, 660});
+    tour.Wait(10);
+    tour.Tell("begun", 30);
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.Then([&tour] {  // the same with a war and the usual attackers
+        referenceWorld->peaceTimer = headWorld->peaceTimer = 0;
+        ChangeRelation(LocalPlayer, 1, RelationWar, 0);
+        AutoPauseOff.fill(true);
+        tour.MoveMouse({640, 300});
+    });
+    tour.Wait(10);
+    tour.Click("Main2_StrikePlan_Icon");
+    tour.Wait(20);
+    for (const ScreenPoint attacker : {ScreenPoint{322, 184}, {376, 184}, {482, 184}, {322, 238}, {429, 291}})
+        tour.Click(attacker);
+    tour.ClickAll({"All", "OK"}, 12);
+    tour.Wait(30);
+    tour.Then([&tour] { tour.MoveMouse({92, 660}); });
+    tour.Wait(10);
+    tour.Tell("what the second one strikes", 30);
+    tour.Click("Start Beta");
+    tour.Wait(10);
+    tour.Tell("it strikes", 30);
+    tour.Press(ALLEGRO_KEY_SPACE);
+    tour.Wait(40);
+    tour.Tell("its missiles", 30);
+    tour.Then([&tour] { tour.TellWorld(); });
     tour.ClickGrid({40, 40}, {1240, 680}, 110, 64);
     tour.Run();
 }

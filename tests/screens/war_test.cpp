@@ -1,5 +1,6 @@
 // What a war looks like on the map. Time stands still, and what there is to see is put into the shown world.
 
+#include "core/files/settings.h"
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "game_tour.h"
@@ -165,6 +166,11 @@ KNOWN_SCREEN(AWarInSight) {
     lookAround("forces", ShowForces);
     lookAround("orders", ShowOrders);
     lookAround("missiles", ShowMissiles);
+    lookAround("with other marks", [] {
+        for (Setting<bool>* setting : {&ShowUnitFaction, &ShowRangesForAllSelectedUnits}) *setting = true;
+        for (Setting<bool>* setting : {&AutoGroupUnitsOnZoom, &DrawNameplates}) *setting = false;
+        CurrentMap->DrawRadarCoverage = CurrentMap->DrawRadarCoverageForAllies = true;
+    });
     lookAround("a strike", [] { Strike(), LetPass(2); });
     lookAround("later", [] { LetPass(60), EmptyCities(); });
     lookAround("after it", [] { LetPass(400); });

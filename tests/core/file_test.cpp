@@ -117,6 +117,27 @@ TEST(Files, WriteToTheUserFolderAndReplaceWhole) {
     EXPECT_EQ(Read("log.txt"), "ab");
 }
 
+// As the system's own formatting would, whichever way they take.
+TEST(Files, WriteNumbersAndTextsAsPrintf) {
+    const TestFolders folders;
+    FileStruct file;
+    file.Open("numbers.txt", "w");
+    std::string expected;
+    char line[2048];
+    auto write = [&](const char* format, auto... values) {
+        file.Printf(format, values...);
+        std::snprintf(line, sizeof line, format, values...);
+        expected += line;
+    };
+    for (double value : {0.0, -0.0, 0.5e-6, 1.5e-6, -2.5e-6, 0.1 + 0.2, 1e15 + 0.3, -1e300, 1 / 0.0, -1 / 0.0})
+        write("%f %.3f|", value, value);
+    for (double value = 1e-9; value < 1e9; value *= 1.37) write("%f %f;", value, -value);
+    write("%d %lld %s %% %5d %x\n", INT_MIN, LLONG_MAX, "text", 3, 255);
+    write("%s %d %f", std::string(1000, 'x').c_str(), 7, 0.25);
+    file.Close();
+    EXPECT_EQ(Read("numbers.txt"), expected);
+}
+
 // As on a full disk: from some point on, writing fails.
 class SmallDisk {
   public:

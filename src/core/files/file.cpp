@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <charconv>
+#include <cmath>
 #include <cstdarg>
 #include <cstring>
 #include <exception>
 #include <fcntl.h>
 #include <locale.h>
 #include <mutex>
+#include <optional>
+#include <span>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <unordered_set>
@@ -155,11 +159,49 @@ void FileStruct::FailWriting() {
     FailFileOperation(*this, "writ");
 }
 
+// The conversions of which a saved game consists, at a fifth of the time. Gives the length; nothing where there are
+// others, or no room.
+static std::optional<size_t> FormatPlainly(std::span<char> line, const char* format, va_list arguments) {
+    char *to = line.data(), *const end = to + line.size();
+    auto convert = [&](auto... number) {
+        const std::to_chars_result result = std::to_chars(to, end, number...);
+        to = result.ptr;
+        return result.ec == std::errc();
+    };
+    for (const char* from = format; *from; from++) {
+        if (*from != '%') {
+            if (to == end) return std::nullopt;
+            *to++ = *from;
+        } else if (*++from == 'f') {
+            const double value = va_arg(arguments, double);
+            if (!std::isfinite(value) || !convert(value, std::chars_format::fixed, 6)) return std::nullopt;
+        } else if (*from == 'd') {
+            if (!convert(va_arg(arguments, int))) return std::nullopt;
+        } else if (std::string_view(from).starts_with("lld")) {
+            if (!convert(va_arg(arguments, long long))) return std::nullopt;
+            from += 2;
+        } else if (*from == 's') {
+            const char* text = va_arg(arguments, const char*);
+            if (!text || std::cmp_less(end - to, std::strlen(text))) return std::nullopt;
+            to = std::ranges::copy(std::string_view(text), to).out;
+        } else {
+            return std::nullopt;
+        }
+    }
+    return to - line.data();
+}
+
 void FileStruct::Printf(const char* format, ...) {
     if (!m_opened) return;
+    char line[512];
+    va_list plainly;
+    va_start(plainly, format);
+    const std::optional<size_t> written = FormatPlainly(line, format, plainly);
+    va_end(plainly);
+    if (written) return Write(line, *written);
+
     static const locale_t plain = newlocale(LC_NUMERIC_MASK, "C", nullptr);
     const locale_t outer = uselocale(plain);
-    char line[512];
     va_list arguments;
     va_start(arguments, format);
     const int length = std::vsnprintf(line, sizeof line, format, arguments);

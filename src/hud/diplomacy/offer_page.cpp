@@ -41,6 +41,8 @@ enum {
     GetListText = 3097,
     FirstKindText = 3101,
     DeclareWarText = 3128,
+    OthersLapseText = 3697,
+    FirstAgreementMeaningText = 3698,
     OnItsWayText = 3141,
     AcceptedText = 3157,
     DeclinedText = 3158,
@@ -240,6 +242,25 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     }
 }
 
+// What the thing under the mouse means; empty for what speaks for itself.
+std::string ExplainHovered(const DiplomacyPanel& panel) {
+    const DiplomacyHover& hover = panel.hover;
+    auto isAnother = [&](const OfferRef& offer) {
+        const bool concerned = offer->OfferingSide == LocalPlayer || offer->ReceivingSide == LocalPlayer ||
+                               offer->OfferingSide == panel.player || offer->ReceivingSide == panel.player;
+        return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
+    };
+    if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother))
+        return GetUIString(OthersLapseText);
+    int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
+    for (OfferSide side : {GiveSide, GetSide})
+        if (hover.item[side] >= 0)
+            if (const OfferItem& item = panel.offer.lists[side][hover.item[side]];
+                item.type == OfferCooperationAgreement)
+                agreement = item.value;
+    return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
+}
+
 // ---- Buttons ----
 
 void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
@@ -381,6 +402,13 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     DrawOfferButtons(panel, lists, pending);
     if (panel.offer.choosing >= 0)
         DrawValueChooser(panel, {area.x + Sx(32), area.y + Sy(64), 2 * buttonWidth - Sx(48), 0.6f * area.height});
+    if (const std::string meaning = ExplainHovered(panel); !meaning.empty()) {
+        const float width = lists.width - Sx(32), height = WrappedHeight(width, meaning, 2);
+        const Box place{lists.x + Sx(16), lists.Bottom() - height - Sy(16), width, height};
+        Fill(place, PaletteInk);  // over the line between the lists
+        FinishLayer();
+        WriteWrapped(place.x, place.y, width, meaning, 2, PaletteText, Centre);
+    }
 }
 
 void HandleOfferClick(DiplomacyPanel& panel) {

@@ -256,6 +256,7 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             if (IsAltDown()) CountUsage(UsageCounter::Follow);
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
+            GetHudPanelToggles().landedTroops = order.subject && order.subject->Type->UnitClass == GroundClass;
             return CountLaunchUsage(order);
     }
 }

@@ -58,6 +58,14 @@ bool AwaitsFirstSight(const StrategicPlan& plan) {
            });
 }
 
+// It runs, but has nothing to do; not so while its strikes are under way.
+bool IsIdle(const StrategicPlan& plan) {
+    return plan.GetTimeLeft() < 0 && std::ranges::none_of(plan.SubPlans, [](const auto& subPlan) {
+               return subPlan->ComputeState != PlayerAISubPlan::Idle ||
+                      subPlan->Obstacle == StrikeObstacle::AllUnderAttack;
+           });
+}
+
 void DrawButton(const StrategicPlan& plan, const Box& box) {
     const bool running = plan.IsRunning();
     if (running)
@@ -73,9 +81,9 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
                    running ? PaletteSand : PaletteText);
     if (ThePlans.HoveredPlan != &plan && (running || left >= 0))
         Write(box.CentreX(), box.y - 1.1f * LineHeight(1),
-              GetUIString(!running                 ? TimeNeededText
-                          : left < 0 && isComputed ? WaitingText
-                                                   : RunningText),
+              GetUIString(!running       ? TimeNeededText
+                          : IsIdle(plan) ? WaitingText
+                                         : RunningText),
               1, running ? PaletteTitle : PaletteSand, Centre, TextOutlined);
 }
 

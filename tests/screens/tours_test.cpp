@@ -564,6 +564,16 @@ void HostAGame(MenuTour& tour) {
     tour.Wait(12);
     tour.Open("Leaderboard");
     tour.Leave();
+    tour.Open("Tournament");
+    tour.Click("Cancel");
+    tour.Wait(12);
+    tour.Click("Multiplayer");
+    tour.Wait(12);
+    tour.Open("Find a game");
+    tour.ClickAll({"Size", "Only rated games"});
+    tour.Leave();
+    tour.Click("Multiplayer");
+    tour.Wait(12);
     tour.Open("Host a game");
     tour.Wait(20);
     tour.Open("Blitz");

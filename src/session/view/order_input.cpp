@@ -342,7 +342,8 @@ static void Issue(std::list<OrderPreview> previews) {
 }
 
 bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !IsPeaceTimerActive() && IsAtPeaceWith(LocalPlayer, target->Owner);
+    return target && IsPlayer(target->Owner) && PlayerTable[target->Owner].Active && !IsPeaceTimerActive() &&
+           IsAtPeaceWith(LocalPlayer, target->Owner);
 }
 
 void IssuePreviewOrders() {

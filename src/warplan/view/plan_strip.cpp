@@ -8,11 +8,13 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
+#include "hud/diplomacy/questions.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/states.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
+#include "state/relations.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
 #include "warplan/strategic_plan.h"
@@ -144,11 +146,26 @@ void Start(StrategicPlan& plan) {
     AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
 }
 
+uint32_t GetPeacefulTargets(const StrategicPlan& plan) {
+    uint32_t players = 0;
+    for (const auto& subPlan : plan.SubPlans) players |= subPlan->GetTargetPlayerMask();
+    for (int player = 0; player < PlayerCount; player++)
+        if (!IsAtPeaceWith(LocalPlayer, player)) players &= ~(1u << player);
+    return players;
+}
+
+void AskAndStart(StrategicPlan& plan) {
+    AskBeforeFirstShots(GetPeacefulTargets(plan), [asked = &plan] {
+        for (StrategicPlan* known : ThePlans.List())
+            if (known == asked) Start(*known);
+    });
+}
+
 void Obey(StrategicPlan& plan, MenuOption option) {
     if (option == EditOption) return Edit(plan);
     if (option == StartAtOnceOption)
         for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
-    if (option == StartOption || option == StartAtOnceOption) return Start(plan);
+    if (option == StartOption || option == StartAtOnceOption) return AskAndStart(plan);
     if (plan.IsRunning() != (option == StopOption)) return;
     RemoveAchievementTrigger(FirstStrikeAchievement, GetPlanSlotIndex(plan));
     option == StopOption ? plan.StopAll(true) : DeletePlanSlot(plan);

@@ -83,6 +83,8 @@ static std::string PauseNews;
 void ShowPauseNews(const std::string& text) {
     WithdrawPauseNews();
     ShowNews(PauseNews = text, PaletteSand, NewsOf::Us);
+    const auto it = std::ranges::find(All, text, &News::text);
+    std::rotate(All.begin(), it, it + 1);  // it explains what the player sees just now
 }
 
 void WithdrawPauseNews() { WithdrawNews(std::exchange(PauseNews, {})); }

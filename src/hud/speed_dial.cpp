@@ -282,8 +282,8 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
 }
 
 void TogglePause() {
+    if (IsInKeyGrace()) return;
     if (IsEventLogOpen()) {
-        if (IsInKeyGrace()) return;
         Play(CloseJournalSound);
         CloseEventLog();
     }

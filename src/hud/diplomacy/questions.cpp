@@ -24,7 +24,7 @@ enum {
     LastLandText = 3531,
     GiveAwayText = 3532,
     AttackQuestionText = 3533,
-    PlanQuestionText = 3703,
+    PlanQuestionText = 3534,
 };
 
 void Ask(const std::string& question, int answer, std::function<void()> goAhead) {

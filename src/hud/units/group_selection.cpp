@@ -89,7 +89,7 @@ bool SelectSelectionGroup(int number) {
     const bool isSecondPress = lastNumber == number && UITick - lastTick < SecondPressTicks;
     lastNumber = isSecondPress ? -1 : number;
     lastTick = UITick;
-    if (isSecondPress && !members.empty()) FocusViewOnUnit(*members.front(), false);
+    if (isSecondPress && !members.empty()) FocusViewOnUnit(*members.front(), true);  // a panel may hide it
     return true;
 }
 

@@ -29,6 +29,7 @@
 #include "state/units/unit_lookup.h"
 #include "ui/check_box.h"
 #include "units/unit_queries.h"
+#include "warplan/view/plan_editing.h"
 
 namespace {
 
@@ -223,7 +224,8 @@ void DismissEventLog() {
 }
 
 void OpenEventLogForPause(const Unit* ownUnit) {
-    if (!Log.open) Open();
+    if (!Log.open && !IsPlanOpen()) Open();  // it would lie over the plan
+    Log.wasPausing = Log.wasPausing && Log.open;
     Log.stoppedGame = false;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
     Log.autoPauseTick = UITick;

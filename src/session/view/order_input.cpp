@@ -22,6 +22,7 @@
 #include "session/view/refusals.h"
 #include "session/view/view_input.h"
 #include "state/map/cell.h"
+#include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
@@ -65,14 +66,17 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
-// A city's picture may hang over the water or another shore. Whoever doesn't sail there is sent to the city itself.
+// A city's picture may hang over the water or another shore, and its name reaches far over the land. Whoever doesn't
+// sail there is sent to the city itself.
 GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
     if (!hovered || !hovered->City || sails) return cursor;
+    constexpr float AtCityKm = 20;
+    const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;
     const bool beyondWater =
         GetConnectionAreaAtPoint(cursor, LandLayer) != GetConnectionAreaAtPoint(hovered->Position, LandLayer);
-    return beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
+    return isOnlyName || beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
 }
 
 // Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
@@ -150,6 +154,24 @@ void TellOfReturnToLeader(const std::vector<Unit*>& units) {
     });
     if (member != units.end())
         CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+}
+
+// From far above a place near a city looks like the city.
+void TellIfTooFarToBesiege(const Unit& unit, const GlobePoint& point) {
+    constexpr int TooFarText = 3703;
+    constexpr float NearKm = 150;
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    if (unit.Type->OccupationRadius <= 0 || (hovered && hovered->City)) return;
+    const City* nearest = nullptr;
+    float distance = NearKm;
+    for (const auto& city : CurrentMap->Cities)
+        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; km < distance && city->CityUnit[0]) {
+            distance = km;
+            nearest = city.get();
+        }
+    if (!nearest || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    const float reach = unit.Type->OccupationRadius + std::max(0.0f, nearest->CityUnit[0]->Type->OccupationRadius);
+    if (distance > reach) CommentClick(FormatText(GetUIString(TooFarText), nearest->ShownName));
 }
 
 // The answer shows at the cursor, or else over the unit. False when there is no such order, and why.
@@ -342,7 +364,7 @@ static void Issue(std::list<OrderPreview> previews) {
 }
 
 bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && PlayerTable[target->Owner].Active && !IsPeaceTimerActive() &&
+    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
            IsAtPeaceWith(LocalPlayer, target->Owner);
 }
 
@@ -372,6 +394,7 @@ void IssueOrdersAtCursor() {
     }
     if (answered) {
         TellOfReturnToLeader(units);
+        TellIfTooFarToBesiege(*units.front(), *cursor);
     } else if (!refusal.empty()) {
         RefuseClick(refusal);
         PlaySoundEffect(NoOrderSound, true);

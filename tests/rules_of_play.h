@@ -3,6 +3,7 @@
 // What is true in any game at any time. A test looks now and then, between two ticks of the world that decides.
 
 #include <map>
+#include <set>
 #include <string>
 
 #include "core/threads/world_slot.h"
@@ -12,6 +13,7 @@
 #include "session/view/refusals.h"
 #include "state/player.h"
 #include "state/technology.h"
+#include "state/units/dummy_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
@@ -27,6 +29,7 @@ class RulesOfPlay {
         m_tick = world.tick;
         m_broken.clear();
         for (const UnitNode& node : world.units) LookAt(*node.unit);
+        LookForLostOnes(world);
         for (int player = 0; player < PlayerCount; player++)
             if (PlayerTable[player].Active) LookAtQueues(player);
         std::erase_if(m_faults, [this](const auto& entry) { return entry.second.seen != m_tick; });
@@ -82,6 +85,23 @@ class RulesOfPlay {
         }
         if (IsPlane(unit)) LookAtHome(unit);
         if (!unit.CurrentOrder.empty() && !WaitsForOthers(unit)) Suspect("doesn't go on", unit, Long, StateOf(unit));
+    }
+
+    // Whoever can be named and lives is on the map, aboard or in reserve.
+    void LookForLostOnes(const WorldState& world) {
+        std::set<const Unit*> known(DummyUnits[1].begin(), DummyUnits[1].end());
+        const auto add = [&](auto& self, const Unit& unit) -> void {
+            known.insert(&unit);
+            for (const HostedEntry& entry : unit.Hosted) self(self, *entry.unit);
+        };
+        for (const UnitNode& node : world.units) add(add, *node.unit);
+        for (const PlayerWorldState& player : world.players)
+            for (const Unit* unit : player.DisassembledUnits) add(add, *unit);
+        for (const UnitHash::Bucket& bucket : world.unitHash.buckets)
+            for (const UnitHash::Entry& entry : bucket)
+                if (!entry.unit->MissileType && !entry.unit->City && IsAlive(*entry.unit) &&
+                    !known.contains(entry.unit))
+                    Suspect("lives and is nowhere", *entry.unit, Moment);
     }
 
     void LookAboard(const Unit& host) {

@@ -16,6 +16,7 @@ void ResolveUIDReferences(Unit& unit, bool createDummy);
 
 // Back to how a unit is that no longer acts.
 void ResetDerivedState(Unit& unit, bool placement);
+void EndGuests(const Unit& lost);  // with theirs
 void ResetPlacement(Unit& unit);
 void RegisterWithHost(Unit& unit);  // puts it in front of its host's guests
 void MarkPreferredHostedOfType(Unit& host, const UnitType& typeA, const UnitType& typeB);

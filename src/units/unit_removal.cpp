@@ -191,11 +191,7 @@ void GoToReserve(Unit& unit) {
 // Messages may still name it: it stays in the hash.
 void Bury(Unit& unit) {
     (unit.MissileType ? ThisWorld().killedMissiles : ThisWorld().killedUnits).push_front({&unit, 0});
-    for (const HostedEntry& hosted : unit.Hosted) {
-        if (!hosted.unit) continue;
-        hosted.unit->power = -1;
-        ResetDerivedState(*hosted.unit, true);
-    }
+    EndGuests(unit);
 }
 
 void RemoveUnit(Unit& unit) {

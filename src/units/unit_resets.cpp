@@ -82,6 +82,15 @@ void ResetDerivedState(Unit& unit, bool placement) {
     unit.BBez.reset();
 }
 
+void EndGuests(const Unit& lost) {
+    for (const HostedEntry& guest : lost.Hosted) {
+        if (!guest.unit) continue;
+        guest.unit->power = -1;
+        ResetDerivedState(*guest.unit, true);
+        EndGuests(*guest.unit);
+    }
+}
+
 void ResetPlacement(Unit& unit) {
     unit.Position = GlobePoint();
     unit.HeadingNormal = unit.TargetHeadingNormal = unit.SatelliteTraverseVector = {0, 0, 1};

@@ -43,6 +43,21 @@ TEST_F(UnitRemoval, KilledBoardedAndWithdrawnUnitsGoDifferentWays) {
     FreeUnit(withdrawn);
 }
 
+TEST_F(UnitRemoval, WithABaseEverybodyInsideIsLost) {
+    Unit& base = Add("AirBase", 0, 0.3f, 0.3f);
+    Unit& plane = Add("TransportPlane", 0, 0.3f, 0.3f);
+    Unit& tank = Add("Tank", 0, 0.3f, 0.3f);
+    for (auto [host, guest] : {std::pair(&base, &plane), {&plane, &tank}}) {
+        world.units.pop_back();
+        host->Hosted = {{guest}};
+        guest->Host = host;
+        guest->OnMap = false;
+    }
+    base.power = -1;
+    RemoveDeadUnits();
+    EXPECT_FALSE(IsAlive(plane) || IsAlive(tank));
+}
+
 TEST_F(UnitRemoval, AKilledUnitStaysWhileSomebodyNamesIt) {
     world.isHead = false;
     RecomputeProjectedValues(-1);

@@ -108,10 +108,7 @@ void UnitEnds::Apply() {
     ReportUnitLossToAI(*lost, destroyer);
     lost->power = -1;
     ResetDerivedState(*lost, false);
-    for (const HostedEntry& guest : lost->Hosted) {
-        guest.unit->power = -1;
-        ResetDerivedState(*guest.unit, true);
-    }
+    EndGuests(*lost);
 }
 
 // The unit's own end in the head world tells the others.

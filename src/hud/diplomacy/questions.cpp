@@ -24,6 +24,7 @@ enum {
     LastLandText = 3531,
     GiveAwayText = 3532,
     AttackQuestionText = 3533,
+    StrikeQuestionText = 3704,
 };
 
 void Ask(const std::string& question, int answer, std::function<void()> goAhead) {
@@ -71,6 +72,11 @@ void AskBeforeWar(int other, std::function<void()> goAhead) {
 
 void AskBeforeFirstShot(int other, std::function<void()> goAhead) {
     AskAboutWar(other, AttackQuestionText, AttackText, std::move(goAhead));
+}
+
+void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead) {
+    if (!others) return goAhead();
+    Ask(FormatText(GetUIString(StrikeQuestionText), ListNations(others)), AttackText, std::move(goAhead));
 }
 
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead) {

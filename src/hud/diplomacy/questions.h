@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
 #include "players/offers.h"
@@ -10,5 +11,7 @@
 void AskBeforeWar(int other, std::function<void()> goAhead);
 // The war begins only with the first shot, which may never be fired.
 void AskBeforeFirstShot(int other, std::function<void()> goAhead);
+// Of a plan, on these nations at peace; at once when there are none.
+void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead);
 // At once when the items hold no land of the local player's.
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead);

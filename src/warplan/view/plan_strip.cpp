@@ -8,13 +8,19 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
+#include "hud/diplomacy/questions.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/states.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/relations.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
+#include "warplan/gathering.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -144,11 +150,31 @@ void Start(StrategicPlan& plan) {
     AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
 }
 
+// Nations that the plan would draw into a war.
+uint32_t FindPeacefulTargets(const StrategicPlan& plan) {
+    uint32_t others = 0;
+    if (LocalPlayer < 0 || IsPeaceTimerActive() || IsTutorialRunning()) return others;
+    for (const auto& subPlan : plan.SubPlans)
+        for (const GatheredUnit& target : subPlan->GatherTargetPreview())
+            if (const int owner = target.unit->Owner; IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner))
+                others |= 1u << owner;
+    return others;
+}
+
+void StartAfterQuestion(const StrategicPlan& plan, bool atOnce) {
+    AskBeforeStrikes(FindPeacefulTargets(plan), [slot = size_t(GetPlanSlotIndex(plan)), atOnce] {
+        StrategicPlan* plan = ThePlans.Slots[slot].get();
+        if (!plan) return;
+        if (atOnce)
+            for (const auto& subPlan : plan->SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
+        Start(*plan);
+    });
+}
+
 void Obey(StrategicPlan& plan, MenuOption option) {
     if (option == EditOption) return Edit(plan);
-    if (option == StartAtOnceOption)
-        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
-    if (option == StartOption || option == StartAtOnceOption) return Start(plan);
+    if (option == StartOption || option == StartAtOnceOption)
+        return StartAfterQuestion(plan, option == StartAtOnceOption);
     if (plan.IsRunning() != (option == StopOption)) return;
     RemoveAchievementTrigger(FirstStrikeAchievement, GetPlanSlotIndex(plan));
     option == StopOption ? plan.StopAll(true) : DeletePlanSlot(plan);

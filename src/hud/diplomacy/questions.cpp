@@ -24,7 +24,7 @@ enum {
     LastLandText = 3531,
     GiveAwayText = 3532,
     AttackQuestionText = 3533,
-    PlanQuestionText = 3534,
+    StrikeQuestionText = 3704,
 };
 
 void Ask(const std::string& question, int answer, std::function<void()> goAhead) {
@@ -74,9 +74,9 @@ void AskBeforeFirstShot(int other, std::function<void()> goAhead) {
     AskAboutWar(other, AttackQuestionText, AttackText, std::move(goAhead));
 }
 
-void AskBeforeFirstShots(uint32_t others, std::function<void()> goAhead) {
+void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead) {
     if (!others) return goAhead();
-    Ask(FormatText(GetUIString(PlanQuestionText), ListNations(others)), AttackText, std::move(goAhead));
+    Ask(FormatText(GetUIString(StrikeQuestionText), ListNations(others)), AttackText, std::move(goAhead));
 }
 
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead) {

@@ -11,7 +11,7 @@
 void AskBeforeWar(int other, std::function<void()> goAhead);
 // The war begins only with the first shot, which may never be fired.
 void AskBeforeFirstShot(int other, std::function<void()> goAhead);
-// A mask of players at whom a plan may shoot; at once when there are none.
-void AskBeforeFirstShots(uint32_t others, std::function<void()> goAhead);
+// Of a plan, on these nations at peace; at once when there are none.
+void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead);
 // At once when the items hold no land of the local player's.
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead);

@@ -14,9 +14,13 @@
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
+#include "state/lesson.h"
+#include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
+#include "warplan/gathering.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -146,26 +150,31 @@ void Start(StrategicPlan& plan) {
     AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
 }
 
-uint32_t GetPeacefulTargets(const StrategicPlan& plan) {
-    uint32_t players = 0;
-    for (const auto& subPlan : plan.SubPlans) players |= subPlan->GetTargetPlayerMask();
-    for (int player = 0; player < PlayerCount; player++)
-        if (!IsAtPeaceWith(LocalPlayer, player)) players &= ~(1u << player);
-    return players;
+// Nations that the plan would draw into a war.
+uint32_t FindPeacefulTargets(const StrategicPlan& plan) {
+    uint32_t others = 0;
+    if (LocalPlayer < 0 || IsPeaceTimerActive() || IsTutorialRunning()) return others;
+    for (const auto& subPlan : plan.SubPlans)
+        for (const GatheredUnit& target : subPlan->GatherTargetPreview())
+            if (const int owner = target.unit->Owner; IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner))
+                others |= 1u << owner;
+    return others;
 }
 
-void AskAndStart(StrategicPlan& plan) {
-    AskBeforeFirstShots(GetPeacefulTargets(plan), [asked = &plan] {
-        for (StrategicPlan* known : ThePlans.List())
-            if (known == asked) Start(*known);
+void StartAfterQuestion(const StrategicPlan& plan, bool atOnce) {
+    AskBeforeStrikes(FindPeacefulTargets(plan), [slot = size_t(GetPlanSlotIndex(plan)), atOnce] {
+        StrategicPlan* plan = ThePlans.Slots[slot].get();
+        if (!plan) return;
+        if (atOnce)
+            for (const auto& subPlan : plan->SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
+        Start(*plan);
     });
 }
 
 void Obey(StrategicPlan& plan, MenuOption option) {
     if (option == EditOption) return Edit(plan);
-    if (option == StartAtOnceOption)
-        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
-    if (option == StartOption || option == StartAtOnceOption) return AskAndStart(plan);
+    if (option == StartOption || option == StartAtOnceOption)
+        return StartAfterQuestion(plan, option == StartAtOnceOption);
     if (plan.IsRunning() != (option == StopOption)) return;
     RemoveAchievementTrigger(FirstStrikeAchievement, GetPlanSlotIndex(plan));
     option == StopOption ? plan.StopAll(true) : DeletePlanSlot(plan);

@@ -192,11 +192,14 @@ const char* UnpackStart(const Header& header) {
 
 }  // namespace
 
-// The messages stay where they are for as long as the recorder lives.
+// The messages stay where they are for as long as the recorder lives, and how the game began doesn't change. The list
+// of the messages is long: all copies of the function share it.
 std::function<bool(const char* path)> Replay::PrepareFile() const {
-    ReplayHead head = *this;
-    head.dateText = FormatNow();
-    return [recorder = shared_from_this(), head, blocks = applied](const char* path) mutable {
+    return [recorder = shared_from_this(), date = FormatNow(),
+            list = std::make_shared<std::vector<ReplayBlock*>>(applied)](const char* path) {
+        ReplayHead head = *recorder;
+        head.dateText = date;
+        std::vector<ReplayBlock*>& blocks = *list;
         if (head.header.empty()) return false;
         std::ranges::stable_sort(blocks, {}, &ReplayBlock::tick);
         head.lastTick = blocks.empty() ? 0 : blocks.back()->tick;

@@ -1,6 +1,9 @@
 #include "players/relation_changes.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
+#include <vector>
 
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
@@ -25,8 +28,7 @@ namespace {
 struct QueuedChange {
     int player, other, relation, parameter;
 };
-// The two worlds of a process are never stepped at the same time, so one thread at a time uses it.
-std::vector<QueuedChange> queuedChanges;
+std::array<std::vector<QueuedChange>, 2> queuedChanges;  // of the reference world, and of the head world
 
 struct Pair {
     int first, second;
@@ -200,7 +202,8 @@ void Surrender(int player) {
 }
 
 void QueueRelationChange(int player, int other, int relation, int parameter) {
-    for (QueuedChange& queued : queuedChanges) {
+    std::vector<QueuedChange>& changes = queuedChanges[InHeadWorld()];
+    for (QueuedChange& queued : changes) {
         bool samePair =
             (queued.player == player && queued.other == other) || (queued.player == other && queued.other == player);
         if (samePair && queued.relation == relation) {
@@ -208,13 +211,13 @@ void QueueRelationChange(int player, int other, int relation, int parameter) {
             return;
         }
     }
-    queuedChanges.push_back({player, other, relation, parameter});
+    changes.push_back({player, other, relation, parameter});
 }
 
-void DiscardQueuedRelationChanges() { queuedChanges.clear(); }
+void DiscardQueuedRelationChanges() { queuedChanges = {}; }
 
 void ApplyQueuedRelationChanges() {
-    for (const QueuedChange& change : std::exchange(queuedChanges, {}))
+    for (const QueuedChange& change : std::exchange(queuedChanges[InHeadWorld()], {}))
         if (headWorld && !HasSurrendered(change.player) && !HasSurrendered(change.other))
             ChangeRelation(change.player, change.other, change.relation, change.parameter);
 }

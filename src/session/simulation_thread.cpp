@@ -10,6 +10,7 @@
 #include "core/clock.h"
 #include "core/files/settings.h"
 #include "core/log.h"
+#include "core/random.h"
 #include "core/stop_hooks.h"
 #include "core/threads/bell.h"
 #include "core/threads/thread_settings.h"
@@ -173,6 +174,7 @@ void MeasureBatch(int64_t start) {
 void RunSimulationThread() {
     using namespace std::chrono_literals;
     SetThreadWorldSlot(SimulationWorldSlot);
+    const SimulationRandomScope random;
     StartAIThreads();
     while (!StopRequested) {
         int32_t turn = Free;

@@ -12,7 +12,7 @@
 namespace {
 
 void NoteHeartbeat(int64_t tick, int32_t checksum) {
-    if (!referenceWorld || tick <= referenceWorld->tick || checksum == -1) return;
+    if (checksum == -1 || !referenceWorld || tick <= referenceWorld->tick) return;
     if (Session.EarliestHeartbeatTick != -1 && Session.EarliestHeartbeatTick <= tick) return;
     Session.EarliestHeartbeatTick = tick;
     Session.EarliestHeartbeatChecksum = checksum;

@@ -89,6 +89,7 @@ struct WorldState {
     UnitList retiredMissiles;
     ByPlayer<PlayerZoneList> resupplyCoverage;
     ByPlayer<PlayerZoneList> repairCoverage;
+    uint32_t guestChanges = 1;  // see NoteGuestChange
     UnitHash unitHash;
     std::list<FadingUnit> fadingUnits;
 

@@ -7,6 +7,7 @@
 #include "net/messages/unit_orders.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"
+#include "state/units/guest_changes.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/target_search.h"
@@ -170,9 +171,7 @@ void ListFollows(const Unit& unit, FollowList& follows) {
 
 bool FollowsOrCarriesFollowers(const Unit& unit) {
     if (FindFollowOrder(unit)) return true;
-    FetchListed(unit.Hosted);
-    return std::ranges::any_of(
-        unit.Hosted, [](const HostedEntry& hosted) { return hosted.unit && FollowsOrCarriesFollowers(*hosted.unit); });
+    return !unit.Hosted.empty() && (AreGuestsAsTidied(unit) ? unit.CarriesFollowers : AreFollowersAboard(unit));
 }
 
 size_t CountGroups() {
@@ -219,6 +218,13 @@ bool Follows(const Unit& unit, const Unit& followed) {
 }
 
 }  // namespace
+
+bool AreFollowersAboard(const Unit& host) {
+    FetchListed(host.Hosted);
+    return std::ranges::any_of(host.Hosted, [](const HostedEntry& guest) {
+        return guest.unit && (FindFollowOrder(*guest.unit) || AreFollowersAboard(*guest.unit));
+    });
+}
 
 void FormGroupFromFollowOrder(Unit& unit) {
     const UnitOrder* order = FindFollowOrder(unit);

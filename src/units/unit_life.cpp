@@ -121,7 +121,7 @@ Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const
 
 Unit* NewCityUnit(City& city, bool headWorld) {
     Unit* unit = MakeUnit(headWorld);
-    AttachContactSchedule(*unit);
+    AttachContactSchedule(*unit, headWorld);
     unit->UID = city.UID;
     unit->Type = CityUnitType;
     unit->City = &city;

@@ -5,6 +5,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/player.h"
+#include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
@@ -100,6 +101,7 @@ void ResetPlacement(Unit& unit) {
 
 void RegisterWithHost(Unit& unit) {
     if (!unit.Host || !IsAlive(*unit.Host)) return;
+    NoteGuestChange();
     Unit& host = *unit.Host;
     if (IsOperational(unit)) {
         if (!Names(host.LaunchedHosted, unit)) host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&unit});

@@ -16,6 +16,7 @@
 #include "state/player.h"
 #include "state/snapshot_version.h"
 #include "state/units/displays.h"
+#include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
@@ -283,6 +284,7 @@ bool ExchangeGuests(BitExchange& form, Unit& unit, int depth) {
         whole = ExchangeUnit(form, *guest, true, depth + 1);
         if (!whole) return;
         guest->Host = &unit;
+        NoteGuestChange();
         guest->HostUID = unit.UID;
         hosted.unit = ResolveDummyUnit(guest.release());
     });
@@ -687,6 +689,7 @@ bool ExchangeMessageUnit(BitExchange& form, Unit& unit, bool nested, MessageCont
         guest->OnMap = false;
         guest->Owner = unit.Owner;
         guest->Host = &unit;
+        NoteGuestChange();
         whole = ExchangeMessageUnit(form, *guest, true, context, depth + 1);
         if (whole) hosted.unit = ResolveDummyUnit(guest.release());
     };

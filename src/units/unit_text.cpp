@@ -341,9 +341,8 @@ void ExchangeReferences(TextExchange& form, UnitRefList& list, bool withTick) {
 }
 
 void ExchangeLastingExplosions(TextExchange& form, Unit& unit) {
-    std::vector<LastingExplosionEffect>& effects = unit.AffectedByExplosion.list;
     if (form.Writing()) {
-        for (LastingExplosionEffect& effect : effects)
+        for (LastingExplosionEffect effect : unit.AffectedByExplosion.list.Get())
             form.Line("  AffectedByExplosion % % BY % LInfo % % mh %\n", effect.type->name, effect.value, effect.by,
                       effect.lastingDamage, effect.lastingEffect, effect.minHealth);
         return;
@@ -360,6 +359,7 @@ void ExchangeLastingExplosions(TextExchange& form, Unit& unit) {
         effect.minHealth = GetProjectedValue(*effect.type, MinHealthPercentageProperty, effect.by);
         if (form.Optional(false, "LInfo % %", effect.lastingDamage, effect.lastingEffect))
             form.Optional(false, "mh %", effect.minHealth);
+        std::vector<LastingExplosionEffect>& effects = unit.AffectedByExplosion.list.Use();
         effects.insert(effects.begin(), effect);
     }
 }

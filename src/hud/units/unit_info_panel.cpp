@@ -159,7 +159,7 @@ void AddLastingEffects(InfoPanelBuilder& panel) {
     std::vector<LastingExplosionEffect> effects;
     {
         std::lock_guard hold(panel.unit->AffectedByExplosion.lock);
-        effects = panel.unit->AffectedByExplosion.list;
+        effects = panel.unit->AffectedByExplosion.list.Get();
     }
     if (!effects.empty()) AddTextGap(panel);
     for (const LastingExplosionEffect& effect : effects) {

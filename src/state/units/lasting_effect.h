@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
+#include "core/memory/rare_vector.h"
 #include "core/threads/locks.h"
 
 struct ExplosionType;
@@ -20,5 +20,5 @@ struct LastingExplosionEffect {
 // Only the thread whose turn it is with a unit's world changes its list, others read it: hold the lock for both.
 struct LastingExplosionEffects {
     mutable SpinLock lock;
-    std::vector<LastingExplosionEffect> list;
+    RareVector<LastingExplosionEffect> list;
 };

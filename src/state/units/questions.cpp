@@ -10,8 +10,8 @@ bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[Loca
 
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
     std::lock_guard hold(unit.AffectedByExplosion.lock);
-    return std::any_of(unit.AffectedByExplosion.list.begin(), unit.AffectedByExplosion.list.end(),
-                       [&](const LastingExplosionEffect& effect) { return effect.type == type; });
+    return std::ranges::any_of(unit.AffectedByExplosion.list.Get(),
+                               [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
 
 Unit* GetCarrier(const Unit& unit) { return unit.OnMap ? nullptr : unit.Host; }

@@ -37,7 +37,7 @@ struct ContactEvent {
 };
 
 // Events about others, the next one in front; the rest as a heap has them.
-struct ContactQueue {
+struct alignas(32) ContactQueue {
     static constexpr int32_t Never = 0x7FFFFFFF;
 
     std::vector<ContactEvent> events;
@@ -81,13 +81,30 @@ struct ContactSchedule {
         PoolAllocator<ContactSchedule>().deallocate(static_cast<ContactSchedule*>(schedule), 1);
     }
 
+    // Most objects have nothing due in a tick, and this line of the cache tells so.
     ContactSubject* subject = nullptr;
-    uint32_t filled = 0;  // the slots whose queues have held events since the last reset
-    bool hasMissilesInRange = false;
-    // While nothing happens the object stays as seen, for the sake of its watchers. In the reference world it only
-    // tells that nobody waits for the object to show up again.
-    bool isSettled = false;
-    bool asksForCoverage = false;  // whether weapons that it is warned of reach it
+    uint32_t filled = 0;   // the slots whose queues have held events since the last reset
+    uint32_t holding = 0;  // of them, those that may hold some now
+    // While nothing happens the object stays as seen, for the sake of its watchers.
+    bool isSettled : 1 = false;
+    bool asksForCoverage : 1 = false;  // whether weapons that it is warned of reach it
+    // As the units' steps begin.
+    bool hasMissilesInRange : 1 = false;
+    bool hasMissilesComing : 1 = false;
+    // Examined against all others; false marks a new object.
+    bool RadarReady = false;
+    bool ProximityReady = false;  // the units
+    bool MissilesReady = false;
+    bool OccupationReady = false;
+    bool RescanRequested = false;
+    uint16_t revealedTo = 0;  // players to whom it is shown without a spotter, while it is settled
+    // Ticks of the world, by kind: nothing is due before the one; at the other the object searches for those who came
+    // nearer.
+    std::array<int32_t, ContactKindCount> nextDue{}, nextSearch{};
+
+    std::vector<ContactEvent> watchers;
+    uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
+    uint16_t LauncherNotifiedMask = 0;
     // As the units' steps begin.
     std::vector<ContactEvent> missilesToStop;  // of those in range
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
@@ -95,23 +112,13 @@ struct ContactSchedule {
     // some.
     std::vector<ContactEvent> knownTargets;
     int64_t knownTargetsTick = -1;
-    // Examined against all others; false marks a new object.
-    bool RadarReady = false;
-    bool ProximityReady = false;  // the units
-    bool MissilesReady = false;
-    bool OccupationReady = false;
-    bool RescanRequested = false;
-    int32_t revealedTo = 0;         // of them, those to whom it is shown without a spotter
-    uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
-    uint16_t LauncherNotifiedMask = 0;
-    std::vector<ContactEvent> watchers;
-    // Of the world, by kind: nothing is due before the one; at the other the object searches for those who came nearer.
-    std::array<int64_t, ContactKindCount> nextDue{}, nextSearch{};
     ReachByClass strike{};  // of the last search for targets
     std::array<ContactQueue, ContactSlotCount> queues;
 };
 
+// Only the head world has contacts: others' units get none.
 void AttachContactSchedule(Unit& unit);
+void AttachContactSchedule(Unit& unit, bool inHeadWorld);
 void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
 void Unsettle(Unit& unit);               // somebody waits for it to show up again
 void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks);
@@ -120,7 +127,7 @@ inline bool IsCurrent(const ContactEvent& event) { return event.generation == ev
 ScratchList<ContactEvent> TakeDue(ContactQueue& queue);
 bool IsDue(const ContactSchedule& schedule, ContactKind kind);
 void UpdateNextDue(ContactSchedule& schedule, ContactKind kind);
-inline bool MayHoldEvents(const ContactSchedule& schedule, int slot) { return schedule.filled >> slot & 1; }
+inline bool MayHoldEvents(const ContactSchedule& schedule, int slot) { return schedule.holding >> slot & 1; }
 void PurgeStale(ContactQueue& queue);
 bool IsEmpty(const ContactQueue& queue);
 const ContactEvent* GetFirst(const ContactQueue& queue);

@@ -173,51 +173,56 @@ struct alignas(64) Unit {
     UnitType* Type = nullptr;              // of a missile: the companion type
     ::MissileType* MissileType = nullptr;  // set for missiles alone
     GlobePoint Position;
-    int32_t NotifyFlags = 0;
+    UnitMedium Medium = MediumUnknown;
+    // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
+    uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;
     uint8_t AutoTargetedCount = 0;
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
 
-    std::unique_ptr<::ContactSchedule> ContactSchedule;
-    ::ContactSubject* ContactSubject = nullptr;  // while it has a schedule
+    std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world
+    ::ContactSubject* ContactSubject = nullptr;          // while it has a schedule
     OrderList CurrentOrder;
     std::unique_ptr<::Route> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
-    UnitMedium Medium = MediumUnknown;
-    // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
-    uint16_t KnownTo = EveryPlayer;
-    float RangeLeft = 0;  // fuel, in km
-
-    UnitRefList PotentialBlockers;  // of a city: its besiegers
-    Vec3 HeadingNormal{0, 0, 1};
-    Vec3 TargetHeadingNormal{0, 0, 1};
-    float AttackReadiness = 0;
-    float AttackReadinessBase = 0;  // as it was when the unit's step began
+    float RangeLeft = 0;   // fuel, in km
     float InactiveTime = 0;
+
+    // Of most objects that stand for cities a tick reads this line alone.
+    UnitRefList PotentialBlockers;  // of a city: its besiegers
+    int64_t OccupiedSince = -1;     // the tick of the siege's begin
+    LastingExplosionEffects AffectedByExplosion;
+    int32_t NotifyFlags = 0;
+    // Player masks for the next visibility pass.
+    int32_t ForceRevealNextTurn = 0;
+    int32_t ForceHideNextTurn = 0;
+    bool Engaging = false;
+    bool MayBeAwaited = true;  // in the reference world: somebody waits for it to show up again
     uint8_t PatrolEnabledBitscale = 0;
-    uint8_t RequestedPatrolBitscale = 0;  // as the interface shows it until the applied value arrives
     uint8_t AutoFlags = AllAutoFlags;
-    uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
 
     WeaponDelayList Delays;
     UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
     UnitGroup* Group = nullptr;
-    int64_t OccupiedSince = -1;  // the tick of the siege's begin
+    ::City* City = nullptr;  // set for the objects that stand for cities
+
+    Vec3 HeadingNormal{0, 0, 1};
+    Vec3 TargetHeadingNormal{0, 0, 1};
+    float AttackReadiness = 0;
+    float AttackReadinessBase = 0;  // as it was when the unit's step began
+    mutable UnitPlaceCache Place;
 
     std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
     UnitRefList LaunchedHosted;       // away, but at home here
-    ::City* City = nullptr;           // set for the objects that stand for cities
-    // Player masks for the next visibility pass.
-    int32_t ForceRevealNextTurn = 0;
-    int32_t ForceHideNextTurn = 0;
-
-    LastingExplosionEffects AffectedByExplosion;
-    mutable UnitPlaceCache Place;
+    mutable OwnerMemory Territory;
+    uint32_t GuestsTidiedAt = 0;                // the count of changes then, see NoteGuestChange
+    bool CarriesFollowers = true;               // as they were tidied
+    uint8_t RequestedPatrolBitscale = 0;        // as the interface shows it until the applied value arrives
+    uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
 
     ByPlayer<VisibilityRecord> Visibility;        // by player
     mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
-    mutable OwnerMemory Territory;
 
     MissileList Missiles;  // ready to launch
     std::vector<PatrolPoint> PatrolPoints;
@@ -227,7 +232,6 @@ struct alignas(64) Unit {
     WeaponConfig* ConfigUsed = nullptr;
     WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
     mutable Relaxed<bool> Armed = false;   // the last answer to whether the unit has a usable weapon
-    bool Engaging = false;
     bool LaunchedNuke = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;

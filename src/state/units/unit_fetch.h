@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/threads/parallel.h"
+#include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 
@@ -32,6 +33,11 @@ inline void FetchToWrite(const void* from) {
 
 constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
 
+// In the coming step: most have nothing to fire at.
+inline bool MayUseWeapons(const Unit& unit) {
+    return !unit.CurrentOrder.empty() || (unit.ContactSchedule && unit.EngageCountdown == 0);
+}
+
 // What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
@@ -43,8 +49,8 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.Delays.data());
     __builtin_prefetch(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
-    __builtin_prefetch(unit.Missiles.data());
-    __builtin_prefetch(unit.Hosted.data());
+    if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);
+    if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit)) __builtin_prefetch(unit.Hosted.data());
     __builtin_prefetch(unit.LaunchedHosted.data());
 }
 
@@ -61,12 +67,14 @@ inline void FetchWayAndOthers(const Unit& unit) {
     }
     for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
         for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
-    for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
+    if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
+        for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
     if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
+    if (MayUseWeapons(unit)) __builtin_prefetch(unit.Missiles.data());
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
-        __builtin_prefetch(schedule->missilesToStop.data());
-        __builtin_prefetch(schedule->missilesComing.data());
+        if (schedule->hasMissilesInRange) __builtin_prefetch(schedule->missilesToStop.data());
+        if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.data());
     }
 }
 
@@ -76,8 +84,9 @@ inline void FetchWhatOthersHave(const Unit& unit) {
         __builtin_prefetch(target->Missiles.data());
     const ContactSchedule* schedule = unit.ContactSchedule.get();
     if (!schedule) return;
-    for (const ContactEvent& event : schedule->missilesToStop) __builtin_prefetch(event.subject->unit);
-    if (!schedule->missilesComing.empty()) __builtin_prefetch(schedule->missilesComing.front().subject->unit);
+    if (schedule->hasMissilesInRange)
+        for (const ContactEvent& event : schedule->missilesToStop) __builtin_prefetch(event.subject->unit);
+    if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.front().subject->unit);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -187,7 +196,6 @@ void ForEachUnit(List& list, Action&& action) {
         coming[turn % coming.size()] = unit;
         if (!unit) return;
         FetchToWrite<FrontOfUnit>(unit);
-        __builtin_prefetch(&unit->Missiles);
     };
     for (size_t turn = 0; turn < later; turn++) fetch(turn);
     size_t turn = 0;

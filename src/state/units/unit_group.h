@@ -30,6 +30,8 @@ void AttackWithGroup(Unit& unit, Unit& target, const UnitOrder& order, bool requ
 void LeaveGroup(Unit& unit);
 void BreakFollowCycle(Unit& followed, Unit& follower, bool request);
 
+bool AreFollowersAboard(const Unit& host);
+
 bool AllSelected(const UnitGroup& group);
 std::vector<Unit*> ListOperationalMembers(const UnitGroup& group);  // newest first, then the leader
 void RegisterAttacker(UnitGroup& group, Unit& attacker, Unit* source);

@@ -464,7 +464,7 @@ static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) &&
 constexpr float WayKm = 50;
 
 static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
-    contacts.missilesToStop.clear();
+    if (contacts.hasMissilesInRange) contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
     if (!MayHoldEvents(contacts, MissilesInRange)) return;
     const bool stays = StaysAsItIs(unit);
@@ -515,9 +515,12 @@ void PrepareEngagement(Unit& unit) {
     ContactSchedule& contacts = *unit.ContactSchedule;
     NoteMissilesToStop(unit, contacts);
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
-    contacts.missilesComing.clear();
-    if (mayEvaluate || contacts.hasMissilesInRange)
+    if (contacts.hasMissilesComing) contacts.missilesComing.clear();
+    contacts.hasMissilesComing = false;
+    if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
+        contacts.hasMissilesComing = !contacts.missilesComing.empty();
+    }
     if (mayEvaluate) NoteKnownTargets(unit, contacts);
 }
 

@@ -126,6 +126,7 @@ class Salvo {
         ReleaseWeapons(m_unit);
         const float aim = std::max(-1.0f, GetAim());
         m_distance = DistanceKmToLocation(m_unit, m_order.point);
+        if (IsBeyondReach()) return false;
         bool fired = false;
         int index = -1;
         while (ChooseWeaponEntryAgainst(m_unit, aim, m_target, index, wait)) {
@@ -146,6 +147,12 @@ class Salvo {
     }
 
   private:
+    // Whatever the weapon. Aircraft may come nearer until it meets them.
+    bool IsBeyondReach() const {
+        if (m_target && GetEffectiveClass(*m_target) == AirborneClass) return false;
+        return std::ranges::none_of(
+            m_unit.Missiles, [&](const MissileLoadEntry& entry) { return m_distance <= entry.type->FarthestRange; });
+    }
     float GetAim() const {
         if (m_target) return GetHeadingCosineTo(m_unit, *m_target);
         return DotVec3(m_unit.HeadingNormal, PerpendicularAxis(m_unit.Position.vector, m_order.point.vector));

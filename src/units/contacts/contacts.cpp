@@ -73,7 +73,7 @@ constexpr uint32_t SlotsOf(ContactKind kind) {
 
 template <class Action>
 void ForEachQueue(ContactSchedule& schedule, uint32_t slots, Action&& action) {
-    for (uint32_t left = schedule.filled & slots; left; left &= left - 1)
+    for (uint32_t left = schedule.holding & slots; left; left &= left - 1)
         action(schedule.queues[size_t(std::countr_zero(left))]);
 }
 
@@ -96,7 +96,7 @@ void ForEachInTurn(const std::vector<Unit*>& units, size_t first, size_t end, Re
         if (i + 10 < units.size()) FetchMemory<FrontOfUnit>(units[i + 10]);
         if (i + 7 < units.size())
             if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
-                FetchMemory<offsetof(::ContactSchedule, queues)>(schedule);
+                FetchMemory<2 * LineOfCache>(schedule);
         if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
         if (i + 2 < end) fetchEvents(i + 2);
         action(*units[i], i);

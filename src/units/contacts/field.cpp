@@ -250,9 +250,9 @@ void ContactField::BeginTick(const std::vector<Unit*>& units, const std::vector<
 void ContactField::LeaveOutKnown(const Unit& unit, ContactKind kind) {
     ContactSchedule& schedule = *unit.ContactSchedule;
     const int64_t now = GetCurrentWorld()->tick, period = GetSearchPeriod(unit);
-    int64_t& next = schedule.nextSearch[kind];
+    int32_t& next = schedule.nextSearch[kind];
     const bool isFirst = next == 0;  // all may begin at once, but not go on so
-    next = now + period - (isFirst ? unit.UID / 2048 % (period / 2) : 0);
+    next = int32_t(now + period - (isFirst ? unit.UID / 2048 % (period / 2) : 0));
 
     LeftOut& known = leftOut;
     known.Begin();

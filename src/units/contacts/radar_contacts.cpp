@@ -482,7 +482,7 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
     schedule.isSettled = !snapshot.examined && !snapshot.hiddenFrom && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
-    schedule.revealedTo = snapshot.revealedTo;
+    schedule.revealedTo = uint16_t(snapshot.revealedTo);
     schedule.asksForCoverage = snapshot.checkedWeapons;
     const uint32_t concerned = ListConcerned(target, snapshot);
     target.KnownTo = 0;
@@ -542,7 +542,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     };
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
-        auto haveSpotters = [&] { return schedule.filled >> PreciseSpotters | schedule.filled >> Spotters; };
+        auto haveSpotters = [&] { return schedule.holding >> PreciseSpotters | schedule.holding >> Spotters; };
         uint32_t unsure = Unit::EveryPlayer;
         for (int player = 0; player < MaxPlayers; player++) {
             player += std::countr_zero(haveSpotters() >> player | 1u << MaxPlayers);

@@ -50,14 +50,18 @@ constexpr std::array<uint8_t, ContactSlotCount> KindOfSlot = [] {
 }();
 
 void Clear(ContactSchedule& schedule, ContactKind kind) {
-    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
-        if (MayHoldEvents(schedule, slot)) schedule.queues[slot] = {};
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) {
+        if (schedule.filled >> slot & 1) schedule.queues[size_t(slot)] = {};
+        schedule.holding &= ~(1u << slot);
+    }
     schedule.nextDue[kind] = schedule.nextSearch[kind] = 0;
 }
 
 }  // namespace
 
-void AttachContactSchedule(Unit& unit) {
+void AttachContactSchedule(Unit& unit) { AttachContactSchedule(unit, InHeadWorld()); }
+void AttachContactSchedule(Unit& unit, bool inHeadWorld) {
+    if (!inHeadWorld) return;
     unit.ContactSchedule = std::make_unique<ContactSchedule>();
     unit.ContactSchedule->subject = unit.ContactSubject = TakeSubject(unit);
 }
@@ -73,6 +77,7 @@ void DetachContactSchedule(Unit& unit) {
 }
 
 void Unsettle(Unit& unit) {
+    unit.MayBeAwaited = true;
     if (unit.ContactSchedule) unit.ContactSchedule->isSettled = false;
 }
 
@@ -83,8 +88,9 @@ void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t p
     const int64_t tick = GetCurrentWorld()->tick + ticks;
     queue.events.push_back({subject, subject->generation, parameter, tick});
     holder.filled |= 1u << slot;
-    int64_t& nextDue = holder.nextDue[KindOfSlot[size_t(slot)]];
-    nextDue = std::min(nextDue, tick);
+    holder.holding |= 1u << slot;
+    int32_t& nextDue = holder.nextDue[KindOfSlot[size_t(slot)]];
+    nextDue = int32_t(std::min<int64_t>(nextDue, tick));
     std::ranges::push_heap(queue.events, IsLater);
     NoteNext(queue);
     if (queue.events.size() >= queue.purgeAt) PurgeStale(queue);
@@ -111,9 +117,13 @@ bool IsDue(const ContactSchedule& schedule, ContactKind kind) {
 }
 
 void UpdateNextDue(ContactSchedule& schedule, ContactKind kind) {
-    int64_t next = INT64_MAX;
-    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++)
-        if (MayHoldEvents(schedule, slot)) next = std::min<int64_t>(next, schedule.queues[slot].next);
+    int32_t next = ContactQueue::Never;
+    for (int slot = SlotsOfKind[kind].first; slot <= SlotsOfKind[kind].last; slot++) {
+        if (!MayHoldEvents(schedule, slot)) continue;
+        const ContactQueue& queue = schedule.queues[size_t(slot)];
+        next = std::min(next, queue.next);
+        if (queue.events.empty()) schedule.holding &= ~(1u << slot);
+    }
     schedule.nextDue[kind] = next;
 }
 
@@ -152,7 +162,7 @@ void ResetProximity(ContactSchedule& schedule) {
     schedule.ProximityReady = schedule.MissilesReady = false;
     schedule.missilesToStop.clear();
     schedule.missilesComing.clear();
-    schedule.hasMissilesInRange = false;
+    schedule.hasMissilesInRange = schedule.hasMissilesComing = false;
     schedule.knownTargetsTick = -1;
 }
 

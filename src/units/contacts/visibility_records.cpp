@@ -5,6 +5,7 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
+#include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/movement/reach.h"
@@ -68,6 +69,7 @@ void ResumeAttack(Unit& attacker, const VisibilityRecord& record, Unit& target) 
 void ResumeFollowing(Unit& follower, const VisibilityRecord& record, Unit& target) {
     if (HasOrderOfKind(follower, otFollow) || HasOrderOfKind(follower, otAttack)) return;
     follower.CurrentOrder = {InitUnitOrder(otFollow, GetSeenPosition(target, record), &target)};
+    if (!follower.OnMap) NoteGuestChange();
     follower.NotifyFlags |= NotifyOrders;
 }
 

@@ -13,6 +13,7 @@
 #include "seams/scripts.h"
 #include "state/explosion.h"
 #include "state/player.h"
+#include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
@@ -98,6 +99,7 @@ static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* ex
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target) {
     if (!unit.MissileType && unit.Host && !IsOperational(unit)) LeaveHost(unit);
     unit.power = -1;
+    if (!unit.MissileType) NoteGuestChange();
     DetachContactSchedule(unit);
     std::vector<Explosion*> explosions;
     if (withExplosions) explosions = CreateExplosions(unit);

@@ -9,6 +9,7 @@
 #include "seams/scripts.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
+#include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
@@ -83,7 +84,10 @@ bool IsCarriedBy(const Unit& unit, const Unit& carrier) {
     return place;
 }
 
-void SetHost(Unit& unit, Unit* host) { unit.Host = host && !IsCarriedBy(*host, unit) ? host : nullptr; }
+void SetHost(Unit& unit, Unit* host) {
+    unit.Host = host && !IsCarriedBy(*host, unit) ? host : nullptr;
+    NoteGuestChange();
+}
 
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
     if (!IsAlive(guest) || guest.City || IsCarriedBy(host, guest)) return false;

@@ -16,6 +16,7 @@
 #include "state/construction_queue.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
+#include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
@@ -127,6 +128,7 @@ void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
         Unit& guest = *hosted.unit;
         guest.Host = &host;
         guest.OnMap = false;
+        NoteGuestChange();
         if (!filling.armed) MakeGuestsAtOnce(guest, filling);
         if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
     }

@@ -12,6 +12,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/snapshot_version.h"
+#include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/units/unit_lookup.h"
@@ -190,6 +191,7 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
     for (const MovementState::Attack& attack : movement.attacks)
         unit.LastAttacked.push_back({.unit = nullptr, .value = attack.tick, .uid = attack.uid});
     unit.CurrentOrder = std::move(movement.orders);
+    if (!unit.OnMap) NoteGuestChange();
     if (!unit.Route) unit.Route = std::make_unique<Route>();
     *unit.Route = std::move(movement.route);
     unit.Position = movement.position;
@@ -249,6 +251,7 @@ void UnitOrders::Apply() {
         ResetPlaceCache(*unit);
     }
     unit->CurrentOrder = std::move(orders);
+    if (!unit->OnMap) NoteGuestChange();
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
     unit->QueuedRoutes.clear();
     if (forgetsAttackers) unit->LastAttacked.clear();
@@ -263,6 +266,7 @@ bool UnitOrders::Allows(int) {
 void UnitOrders::Answer(const MessageSender&) {
     DropDoneOrders(*unit, orders, tick);
     unit->CurrentOrder = std::move(orders);
+    if (!unit->OnMap) NoteGuestChange();
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
     if (forgetsAttackers) unit->LastAttacked.clear();
     Tell(UnitOrders{unit, forgetsAttackers});
@@ -331,6 +335,7 @@ void UnitPathAndOrders::Apply() {
     unit->LastAttacked = std::move(attackers);
     unit->PendingOrders.reset();
     unit->CurrentOrder = std::move(orders);
+    if (!unit->OnMap) NoteGuestChange();
     if (HasRange(*unit)) unit->RangeLeft = rangeLeft;
     if (HasAttackDelay(*unit)) unit->AttackReadiness = attackReadiness;
     unit->State = state;

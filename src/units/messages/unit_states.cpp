@@ -19,6 +19,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/units/guest_changes.h"
 #include "state/units/queued_units.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
@@ -48,6 +49,7 @@ namespace {
 
 void ComeOntoMap(Unit& unit) {
     unit.OnMap = true;
+    NoteGuestChange();
     StartActivationDelays(unit);
     AddUnitToWorldList(unit);
 }
@@ -107,6 +109,7 @@ constexpr MessageFamily UnitStateMessages = UnitStateKinds;
 void UnitEnds::Apply() {
     ReportUnitLossToAI(*lost, destroyer);
     lost->power = -1;
+    if (!lost->MissileType) NoteGuestChange();
     ResetDerivedState(*lost, false);
     EndGuests(*lost);
 }

@@ -214,7 +214,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     if (unit.MissileType && unit.MissileType->Ballistic) return StepBallisticFlight(unit, dt);
 
     float speed = GetStepSpeed(unit, groupHold);
-    if (TryMissileSplit(unit, speed * dt * RadiansPerKm) || !IsUnderway(unit)) return;
+    if ((unit.MissileType && TryMissileSplit(unit, speed * dt * RadiansPerKm)) || !IsUnderway(unit)) return;
 
     int unitClass = unit.Type->UnitClass;
     bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&

@@ -8,6 +8,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "seams/turns.h"
+#include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
@@ -330,6 +331,7 @@ void GiveOrder(Unit& unit, const OrderList& orders, bool request) {
     if (request) return RequestGiving(unit, orders);
     if (!unit.Route) unit.Route = std::make_unique<Route>();
     OrderGiving(unit, orders, false).Apply();
+    if (!unit.OnMap) NoteGuestChange();
     Notify(unit, NotifyOrders | NotifyRoute | (orders.front().kind == otGoto ? NotifyLastAttacked : 0));
 }
 

@@ -185,7 +185,8 @@ void HeadStep::ActByItself() {
     ChangeStateAsNeeded();
     if (!unit.MissileType) EngageAutomatically(unit);
     TidyLastAttacked(unit);
-    if (!unit.MissileType) SiegeTick(unit, true);
+    const bool mayBeBesieged = !unit.PotentialBlockers.empty() || unit.OccupiedSince != -1;
+    if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
     RunAutomaticReactions(unit);
     RunOutOfRange();
     if (!unit.MissileType) FollowTerrain();

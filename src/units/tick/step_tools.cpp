@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "state/units/guest_changes.h"
 #include "state/units/unit_fetch.h"
+#include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
@@ -51,7 +53,12 @@ static void TidyGuests(Unit& host) {
 void TidyHostedLists(Unit& unit) {
     if (!unit.LaunchedHosted.empty())
         TidyList(unit, unit.LaunchedHosted, [](const Unit& guest) { return IsOperational(guest); });
-    if (!unit.Hosted.empty()) TidyGuests(unit);
+    constexpr int64_t longest = 16;  // for what nobody has noted
+    if (unit.Hosted.empty() || (AreGuestsAsTidied(unit) && !IsWorldTick(longest, 0))) return;
+    const uint32_t changes = GetCurrentWorld()->guestChanges;  // tidying may note more
+    TidyGuests(unit);
+    unit.CarriesFollowers = AreFollowersAboard(unit);
+    unit.GuestsTidiedAt = changes;
 }
 
 void TidyLastAttacked(Unit& unit) {

@@ -338,7 +338,7 @@ bool OrderWalk::RunChangeAttackState(UnitOrder& order) {
 
 void StepUpkeep(Unit& unit, float dt) {
     // Whoever follows misses a unit that has died earlier in this tick only at its end.
-    if (DropInvalidOrders(unit) && InHeadWorld()) unit.NotifyFlags |= NotifyOrders;
+    if (!unit.CurrentOrder.empty() && DropInvalidOrders(unit) && InHeadWorld()) unit.NotifyFlags |= NotifyOrders;
     if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
     if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt, InHeadWorld());
     StepHeadingTurn(unit, dt);

@@ -49,11 +49,7 @@ void ForEachCity(Action&& action) {
         constexpr size_t lead = 6;
         if (i + 2 * lead < cities.size()) __builtin_prefetch(&cities[i + 2 * lead]->CityUnit);
         if (i + lead < cities.size())
-            if (const Unit* next = GetCityUnit(*cities[i + lead]))
-                for (const void* part :
-                     std::initializer_list<const void*>{&next->NotifyFlags, &next->PotentialBlockers,
-                                                        &next->OccupiedSince, &next->AffectedByExplosion})
-                    __builtin_prefetch(part);
+            if (const Unit* next = GetCityUnit(*cities[i + lead])) __builtin_prefetch(&next->PotentialBlockers);
         if (Unit* unit = GetCityUnit(*cities[i])) action(*cities[i], *unit);
     }
 }
@@ -135,7 +131,9 @@ void CountTarget(Unit& target) {
     }
 }
 
-bool HasDoubles(const std::vector<Unit*>& units) {
+// Mostly the units are the same as in the last list without doubles.
+bool HasDoubles(const std::vector<Unit*>& units, std::vector<Unit*>& without) {
+    if (units == without) return false;
     ScratchList<const Unit*> table;
     std::vector<const Unit*>& places = table.items;
     places.assign(std::bit_ceil(2 * units.size() + 1), nullptr);
@@ -146,6 +144,7 @@ bool HasDoubles(const std::vector<Unit*>& units) {
         while (places[place] && places[place] != unit) place = (place + 1) & last;
         if (std::exchange(places[place], unit)) return true;
     }
+    without = units;
     return false;
 }
 
@@ -191,12 +190,12 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
 }
 
 void PrepareHeadWorld() {
-    std::vector<Unit*> all = ListUnitsAndMissiles();
-    if (HasDoubles(all)) {
+    static std::vector<Unit*> lastUnits, lastMissiles;
+    if (HasDoubles(ListUnitsOnMap(), lastUnits) || HasDoubles(ListUnits(World().missiles), lastMissiles)) {
         DropDoubles(World().units, "unit");
         DropDoubles(World().missiles, "missile");
-        all = ListUnitsAndMissiles();
     }
+    const std::vector<Unit*> all = ListUnitsAndMissiles();
     ForEachCity([](const City&, Unit& unit) {
         if (unit.NotifyFlags) unit.NotifyFlags = 0;
         RevealBlockersOf(unit);
@@ -219,8 +218,7 @@ bool IsSeenByOwner(const Unit& unit) { return unit.Owner < 0 || unit.Visibility[
 // then nothing is changed.
 bool RefreshSight(Unit& unit, bool resumes) {
     if (!IsOperational(unit)) return true;
-    ContactSchedule* schedule = unit.ContactSchedule.get();
-    if (schedule && schedule->isSettled && IsSeenByOwner(unit)) return true;
+    if (!unit.MayBeAwaited && IsSeenByOwner(unit)) return true;
     const bool awaited = std::ranges::any_of(unit.Visibility, IsAwaited);
     if (awaited && !resumes) return false;
     if (unit.Owner >= 0) {
@@ -233,7 +231,7 @@ bool RefreshSight(Unit& unit, bool resumes) {
     }
     for (VisibilityRecord& record : unit.Visibility)
         if (IsAwaited(record)) Update(record, unit);
-    if (schedule) schedule->isSettled = !awaited;
+    unit.MayBeAwaited = awaited;
     return true;
 }
 

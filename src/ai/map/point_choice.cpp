@@ -4,6 +4,7 @@
 #include "ai/strategy/tools.h"
 #include "nav/path_search.h"
 #include "seams/places.h"
+#include "state/gate.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/route.h"
@@ -311,6 +312,7 @@ AIPoint* FindNearestReachableAIPoint(int player, int category, const Unit& unit,
 }
 
 bool FindNearestNavalBase(const Unit& ship, const std::vector<Unit*>& others, Vec2& place) {
+    const AwaitedAIGate gate;  // people's ships ask too
     const AIPoint* base = FindNearestReachableAIPoint(ship.Owner, PlacementNavalBase, ship, others);
     if (base) place = {base->X, base->Y};
     return base;

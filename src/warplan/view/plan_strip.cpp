@@ -150,14 +150,13 @@ void Start(StrategicPlan& plan) {
     AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
 }
 
-// Nations that the plan would draw into a war.
+// Nations that the plan may draw into a war, now or when their units come into sight.
 uint32_t FindPeacefulTargets(const StrategicPlan& plan) {
     uint32_t others = 0;
-    if (LocalPlayer < 0 || IsPeaceTimerActive() || IsTutorialRunning()) return others;
-    for (const auto& subPlan : plan.SubPlans)
-        for (const GatheredUnit& target : subPlan->GatherTargetPreview())
-            if (const int owner = target.unit->Owner; IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner))
-                others |= 1u << owner;
+    if (LocalPlayer < 0 || IsTutorialRunning()) return others;
+    for (const auto& subPlan : plan.SubPlans) others |= subPlan->GetTargetPlayerMask();
+    for (int player = 0; player < PlayerCount; player++)
+        if (!IsAtPeaceWith(LocalPlayer, player)) others &= ~(1u << player);
     return others;
 }
 

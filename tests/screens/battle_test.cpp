@@ -4,6 +4,7 @@
 #include "net/messages/diplomacy.h"
 #include "rules/units/values.h"
 #include "session/event_monitor.h"
+#include "session/game_end.h"
 #include "session/head_world.h"
 #include "session/replay.h"
 #include "unit_commander.h"
@@ -16,6 +17,27 @@ void ArmAll() {
     NoteStartOfReplay();
     AutoPauseOff.fill(true);
     for (int player = 0; player + 1 < PlayerCount; player++) ChangeRelation(player, player + 1, RelationWar, 0);
+}
+
+void WatchIt(GameTour& tour) {
+    tour.Press(ALLEGRO_KEY_ESCAPE);
+    tour.Wait(60);
+    tour.Tell("after the war", 20);
+    tour.Open("Replays");
+    tour.Click(ScreenPoint{500, 116});
+    tour.Wait(60);
+    tour.Tell("the recording", 40);
+    tour.Sweep({0, 0}, {1280, 720}, 120);
+    for (const int key : {ALLEGRO_KEY_F4, ALLEGRO_KEY_O, ALLEGRO_KEY_O, ALLEGRO_KEY_SPACE}) {
+        tour.Press(key);
+        tour.Wait(30);
+        tour.Tell("key " + std::to_string(key), 30);
+    }
+    tour.Then([&tour] { tour.TellWorld(); });
+    tour.Click(ScreenPoint{8, 636});  // the beginning, on the line of time
+    tour.Wait(30);
+    tour.Tell("from the beginning", 20);
+    tour.Then([&tour] { tour.TellWorld(); });
 }
 
 KNOWN_SCREEN(AWarTakesItsCourse) {
@@ -32,6 +54,12 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
         tour.Tell("under way", 30);
         tour.Then([&tour] { tour.TellWorld(); });
     }
+    for (const bool globe : {false, true}) {
+        tour.Then([=] { LookAtPlace(0.1f, 0.3f, 1, globe); });  // the flat map begins anew at its edge
+        tour.Wait(20);
+        tour.Tell(globe ? "from space" : "over the date line", 20);
+    }
+    tour.Then([] { LookAtPlace(0.5f, 0.3f, 4); });
     tour.Press(ALLEGRO_KEY_SPACE);
     tour.Press(ALLEGRO_KEY_J);
     tour.Wait(30);
@@ -55,10 +83,10 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Press(ALLEGRO_KEY_O);
     tour.Wait(40);
     tour.ClickAll({"Gallia", "Adria"}, 30);
-    tour.Then([] { referenceWorld->gameOver = true; });
+    tour.Then([] { EndGameAndSaveReplay(); });
     tour.Wait(30);
     tour.Tell("the end", 60);
-    tour.Sweep({100, 60}, {1200, 660}, 20);  // along the curves
+    tour.Sweep({300, 120}, {1000, 520}, 25);  // along the curves
     tour.ClickGrid({340, 676}, {950, 676}, 66, 50);
     tour.Click(ScreenPoint{1100, 55});  // the order of the cities
     tour.Wait(3);
@@ -67,6 +95,7 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Wait(3);
     tour.Tell("in another order", 12);
     tour.Sweep({100, 60}, {1200, 660}, 110);
+    WatchIt(tour);
     tour.Run();
 }
 

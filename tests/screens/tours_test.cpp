@@ -59,10 +59,15 @@ void Negotiate(GameTour& tour) {
     tour.Wait(40);
     tour.ClickAll({"Nile League"}, 20);
     tour.ClickAnswers({700, 20}, {1270, 420});
-    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Click("Cancel");  // of the question whether he wants a war
     tour.Press(ALLEGRO_KEY_O);
     tour.Wait(40);
     tour.Tell("after all that", 20);
+    tour.Press(ALLEGRO_KEY_O);
+    tour.Wait(40);
+    tour.ClickAll({"Adria", "Region", "France", "Send", "Cancel"}, 20);  // is it to be given away?
+    tour.Press(ALLEGRO_KEY_O);
+    tour.Wait(40);
 }
 
 void PlayWithAnother(GameTour& tour) {
@@ -235,6 +240,8 @@ void SendOnPatrol(GameTour& tour) {
     tour.Then([] { PutUnit("SupplyColumn", LocalPlayer, 0.487f, 0.276f); });
     tour.Wait(10);
     tour.SelectFirst("SupplyColumn");
+    tour.Then([] { LookAtPlace(0.490f, 0.272f, 14); });
+    tour.Wait(5);
     tour.Hold(ALLEGRO_KEY_LSHIFT);
     constexpr ScreenPoint Way[] = {{700, 420}, {760, 330}, {560, 300}};
     for (const ScreenPoint place : Way) tour.Click(place, 2);

@@ -101,8 +101,8 @@ void ShowMissiles() {
     AddBeam(*FindMissileTypeByName("OrbitalLaser", true), satellite, &Show("Frigate", 3, At(7, 42.8f)), {});
 }
 
-void Detonate(const char* type, const GlobePoint& place) {
-    CreateExplosion(0, place.mapX, place.mapY, 0, FindExplosionTypeByName(type), GroundVariant);
+void Detonate(const char* type, const GlobePoint& place, float height = 0) {
+    CreateExplosion(0, place.mapX, place.mapY, height, FindExplosionTypeByName(type), GroundVariant);
 }
 void LetPass(float seconds) {
     for (; seconds > 0; seconds -= 0.05f) UpdateExplosions(0.05f);
@@ -113,6 +113,7 @@ void Strike() {
     Detonate("nuke_100", At(4.8f, 45.7f));
     Detonate("nuke_1000", At(9.2f, 45.5f));
     Detonate("nuke_100", At(5, 42));  // at sea
+    Detonate("nuke_100", At(12, 38), 300);
 }
 void EmptyCities() {
     float left = 1;

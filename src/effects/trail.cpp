@@ -1,6 +1,7 @@
 #include "state/trail.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "core/files/settings.h"
@@ -28,6 +29,20 @@ void Measure(Trail& trail, size_t index) {
     if (double lengths = std::sqrt(dot(back, back) * dot(ahead, ahead)); lengths > 0) bend = dot(back, ahead) / lengths;
 }
 
+// The first point between the ends with the lowest bend. Eight are compared at once: one after the other, each would
+// wait for the one before, and every missile asks in each tick.
+size_t FindStraightest(const std::vector<double>& bends) {
+    const auto begin = bends.begin() + 1, end = bends.end() - 1;
+    std::array<double, 8> lowest;
+    lowest.fill(2);
+    auto next = begin;
+    for (; end - next >= std::ssize(lowest); next += std::ssize(lowest))
+        for (size_t i = 0; i < lowest.size(); i++) lowest[i] = std::min(lowest[i], next[ptrdiff_t(i)]);
+    for (; next != end; ++next) lowest[0] = std::min(lowest[0], *next);
+    const auto found = std::find(begin, end, *std::ranges::min_element(lowest));
+    return found == end ? 1 : size_t(found - bends.begin());  // damaged ones may be no numbers
+}
+
 void Remove(Trail& trail, size_t index) {
     trail.length -= trail.points[index].toNext;
     trail.points.erase(trail.points.begin() + ptrdiff_t(index));
@@ -49,8 +64,7 @@ void Trail::Append(const GlobePoint& place, const TrailSettings& settings) {
     bends.push_back(1);
     if (points.size() > 1) Measure(*this, points.size() - 2);
     while (length > settings.MaxLength && points.size() > 2) Remove(*this, 0);
-    while (int(points.size()) > std::max(2, settings.MaxPoints))
-        Remove(*this, size_t(std::min_element(bends.begin() + 1, bends.end() - 1) - bends.begin()));
+    while (int(points.size()) > std::max(2, settings.MaxPoints)) Remove(*this, FindStraightest(bends));
 }
 
 static thread_local TrailsGrowTogether* growing = nullptr;

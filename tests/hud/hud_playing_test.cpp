@@ -3,6 +3,7 @@
 #include "core/ui_clock.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
+#include "hud/hud_parts.h"
 #include "hud/score_panel.h"
 #include "hud/unit_filter.h"
 #include "hud/units/group_selection.h"
@@ -28,6 +29,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/placement.h"
 #include "units/selection_group.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 #include "warplan/view/plan_editing.h"
@@ -305,6 +307,23 @@ TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {
     game.Frames(2);
     game.Screenshot("closed_land");
     EXPECT_EQ(GetMouseCursor(), CursorDisabled);
+}
+
+TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
+    const GlobePoint sea(0.49f, 0.25f);
+    game.LookAt(sea.mapX, sea.mapY, 12);
+    const Unit& ship = *game.AddUnit("LandingShip", 0, sea.mapX, sea.mapY);
+    for (WorldState* world : {headWorld, referenceWorld})
+        for (const char* type : {"Infantry", "Tank"})
+            AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName(type, true), 2);
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil([&] { return IsInSupplyArea(ship); }, 300));
+    const size_t before = ship.Hosted.size();
+    StartPlacementGhost(FindUnitTypeByName("Infantry", true));
+    for (const char* type : {"Infantry", "Tank", "Tank"})
+        TheHud().placement.companions.push_back(NewPlacementUnit(*FindUnitTypeByName(type, true)));
+    game.Click(RunningGame::OnScreen(ship));
+    EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == before + 4; }, 100)) << ship.Hosted.size();
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

@@ -356,9 +356,10 @@ static void Issue(std::list<OrderPreview> previews) {
     std::vector<Unit*> sent;
     for (OrderPreview& preview : previews) {
         if (!IsUnitOwnedByLocalPlayer(*preview.unit)) continue;
-        const int kind = preview.orders.front().kind;
+        const UnitOrder last = preview.orders.back();
         IssuePreview(preview, places);
-        if (kind == otGoto || kind == otAttack) sent.push_back(preview.unit);
+        if (last.kind == otGoto || last.kind == otAttack) sent.push_back(preview.unit);
+        if (last.kind == otLaunchAircraft && last.subject) TellIfTooFarToBesiege(*last.subject, last.point);
     }
     TellOfReturnToLeader(sent);
 }

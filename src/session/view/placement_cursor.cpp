@@ -159,6 +159,10 @@ void PlaceUnitsAtCursor() {
     PlaySoundEffect(GetPlacementSound(*type));
     PlacedTypes.push_back({type, UITick});
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
+    if (drop.host)  // all that have room go aboard, one by one
+        for (Unit* companion : companions)
+            if (CanHostUnit(*drop.host, *companion))
+                IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, *companion, {}, nullptr, drop.host);
     EndPlacement(true);
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;

@@ -289,7 +289,7 @@ void DrawEventLog(float lowest) {
     DrawEntries({panel.x + Sx(20), barHeight + Sy(16), width - Sx(40), panel.height - barHeight - Sy(28)});
     FinishLayer();
 
-    if (!Log.open) ResetEventLogHover();
+    if (!Log.open) Log.hover = {.panel = Log.hover.panel};  // it still keeps clicks off the map
     if (!std::exchange(Log.announced, true)) RaiseTutorialEvent("JOURNAL");
 }
 

@@ -140,7 +140,7 @@ class ScriptedPerson {
         return Applied(id, [side = m_side](BitStream& payload) { return Byte(payload) == side; });
     }
 
-    std::string NewName() { return "Name " + std::to_string(m_side) + "/" + std::to_string(m_frame); }
+    std::string NewName() { return "Name " + std::to_string(m_side) + "/" + std::to_string(m_frame) + "\\"; }
     City* PickCity(bool own) {
         std::vector<City*> cities;
         for (const auto& city : CurrentMap->Cities)

@@ -161,4 +161,19 @@ TEST_F(Earning, AnAttackerWhoSoonGivesUpMakesAShortWar) {
     EXPECT_FALSE(IsAchievementConditionMet(ShortWar, LocalPlayer));
 }
 
+TEST_F(Earning, WhoRulesItMayHaveFriendsThereButNoEnemies) {
+    constexpr int RulesTheOrbit = 37;
+    const int other = (enemy + 1) % PlayerCount;
+    MarkAchievementSet(RulesTheOrbit);
+    for (int i = 0; i < 5; i++) {
+        EXPECT_FALSE(IsAchievementConditionMet(RulesTheOrbit, LocalPlayer));
+        Add("SpySatellite", LocalPlayer, Near("Madrid", 0, float(i) * 500));
+    }
+    SetRelationInBothWorlds(other, RelationPartnership);
+    Add("SpySatellite", other, Near("Madrid", 500, 0));
+    EXPECT_TRUE(IsAchievementConditionMet(RulesTheOrbit, LocalPlayer));
+    Add("SpySatellite", enemy, Near("Moscow", 0, 0));
+    EXPECT_FALSE(IsAchievementConditionMet(RulesTheOrbit, LocalPlayer));
+}
+
 }  // namespace

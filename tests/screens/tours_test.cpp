@@ -470,10 +470,9 @@ KNOWN_SCREEN(TheCampaign) {
     tour.Press(ALLEGRO_KEY_ENTER);
     tour.Wait(60);
     tour.Tell("the briefing");
-    tour.Press(ALLEGRO_KEY_ENTER);
+    tour.Press(ALLEGRO_KEY_SPACE);
     tour.Wait(20);
     tour.Tell("the battle");
-    tour.Press(ALLEGRO_KEY_SPACE);
     tour.Press(ALLEGRO_KEY_F4);
     tour.Wait(120);
     tour.Tell("later");

@@ -115,6 +115,9 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     game.RunTicks(40);
     EXPECT_TRUE(plan.IsRunning());
     EXPECT_TRUE(HasOrderOfKind(silo, otAttack));
+    const float left = plan.GetTimeLeft();
+    game.RunTicks(40);
+    EXPECT_LT(plan.GetTimeLeft(), left);
     game.SetSpeed(0);
     ChooseFromMenu(2, "running");
     game.RunTicks(40);

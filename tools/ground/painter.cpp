@@ -5,14 +5,13 @@
 #include <cmath>
 #include <cstdint>
 #include <initializer_list>
-#include <numbers>
 
+#include "core/geometry/vector_math.h"
 #include "light.h"
 #include "noise.h"
 
 namespace {
 
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float EarthRadiusKm = 6371;
 constexpr int Margin = 22;  // pixels that the widest blur looks beyond the piece
 

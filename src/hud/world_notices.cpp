@@ -20,6 +20,7 @@
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "state/map/region.h"
@@ -131,6 +132,10 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
     RewordPauseNews(before, ExplainPause(*news));
 }
 
+void TellOfNuclearDeath(const StrikeFacts& strike, const Unit& unit) {
+    if (!InHeadWorld() && strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
+}
+
 void TellOfNuclearBlast(int attacker, const GlobePoint& place) {
     constexpr int NuclearBlastText = 3714;
     if (!InHeadWorld())
@@ -188,6 +193,7 @@ void ListenForWorldNotices() {
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
     });
     Happened.peopleKilled.Tell(TellWhoStruck);
+    Happened.unitKilled.Tell(TellOfNuclearDeath);
     Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);

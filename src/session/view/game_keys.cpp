@@ -246,6 +246,7 @@ bool HandleNumberedHotkey(int action) {
         }
         PlaySoundEffect(ClickSound);
         AssignSelectionGroup(number);
+        TellOfOtherGroups(number);
     } else {
         return false;
     }

@@ -19,6 +19,7 @@
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
 class RulesOfPlay {
@@ -84,7 +85,8 @@ class RulesOfPlay {
                 if (!member.unit || !IsAlive(*member.unit)) Suspect("has the dead in its group", unit, Moment);
         }
         if (IsPlane(unit)) LookAtHome(unit);
-        if (!unit.CurrentOrder.empty() && !WaitsForOthers(unit)) Suspect("doesn't go on", unit, Long, StateOf(unit));
+        if (!unit.CurrentOrder.empty() && !WaitsForOthers(unit) && !KeepsWatch(unit))
+            Suspect("doesn't go on", unit, Long, StateOf(unit));
     }
 
     // Whoever can be named and lives is on the map, aboard or in reserve.
@@ -132,6 +134,12 @@ class RulesOfPlay {
         if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked) return true;
         if (order.kind == otBoard && order.opt & OrderOtherTravels) return true;
         return !ExplainWait(unit).empty();
+    }
+    // What can hang in the air stands in its place. Beside its carrier it is supplied there.
+    static bool KeepsWatch(const Unit& unit) {
+        const UnitOrder& order = unit.CurrentOrder.front();
+        return order.kind == otPatrolPoint && !(order.opt & OrderUnitTravels) && unit.Type->CanHangInTheAir &&
+               !IsUnderway(unit);
     }
     // Changes with whatever goes on.
     static double StateOf(const Unit& unit) {

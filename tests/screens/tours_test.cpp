@@ -111,6 +111,7 @@ KNOWN_SCREEN(TheGameAndItsPanels) {
     tour.Hold(ALLEGRO_KEY_LSHIFT, false);
     tour.Press(ALLEGRO_KEY_S);
     tour.Wait(40);
+    tour.Then([] { PutUnit("CommandPost", LocalPlayer, 0.49f, 0.272f); });
     tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
     Negotiate(tour);
     PlayWithAnother(tour);
@@ -338,6 +339,30 @@ void SelectByMouse(GameTour& tour) {
     tell("filtered");
 }
 
+// Tanks stand before a foreign city, and the enemy's before an own one.
+void LookAtSieges(GameTour& tour) {
+    const std::pair<const char*, int> sieges[] = {{"Marseille", 1}, {"Rome", LocalPlayer}};
+    tour.Then([=] {
+        referenceWorld->peaceTimer = headWorld->peaceTimer = 0;
+        for (const auto& [city, owner] : sieges) {
+            const GlobePoint& place = FindCityByName(city, true)->Position;
+            for (const float aside : {0.0003f, 0.0006f}) PutUnit("Tank", owner, place.mapX + aside, place.mapY);
+        }
+    });
+    for (const char* when : {"besieged", "taken"}) {
+        tour.LetPass(0.4f);
+        for (const char* city : {"Marseille", "Rome"}) {
+            tour.Then([=] {
+                const City& place = *FindCityByName(city, true);
+                LookAtPlace(place.Position.mapX, place.Position.mapY, 14);
+                SelectUnitAndShow(*place.CityUnit[0], false, true);
+            });
+            tour.Wait(40);
+            tour.Tell(std::string(city) + " is " + when, 30);
+        }
+    }
+}
+
 KNOWN_SCREEN(TheMapAndOrders) {
     GameTour tour("map");
     tour.Then([] { PutForces(); });
@@ -397,6 +422,7 @@ KNOWN_SCREEN(TheMapAndOrders) {
         tour.Tell("under way", 20);
         tour.Then([&tour] { tour.TellWorld(); });
     }
+    LookAtSieges(tour);
     tour.Run();
 }
 
@@ -580,6 +606,7 @@ void HostAGame(MenuTour& tour) {
     tour.Wait(12);
     tour.Open("Find a game");
     tour.ClickAll({"Size", "Only rated games"});
+    tour.Then(ScreenTour::LetLobbiesAnswer);
     tour.Leave();
     tour.Click("Multiplayer");
     tour.Wait(12);
@@ -684,6 +711,14 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Tell("with new rules");
     tour.Open("Forces");
     tour.ClickDown(160, 150, 600, 66);
+    tour.ClickDown(762, 196, 560, 90);  // technologies, which then stand below the chosen units
+    for (const int x : {460, 220}) {
+        tour.Then([&tour, x] { tour.TurnWheel({x, 400}, -40); });
+        tour.Wait(3);
+        tour.ClickDown(x, 450, 600, 50);
+        tour.Then([&tour, x] { tour.TurnWheel({x, 400}, 40); });
+        tour.Wait(3);
+    }
     tour.ClickDown(400, 150, 600, 66);
     tour.ClickDown(670, 190, 600, 80);
     KeepAndTakeBack(tour);

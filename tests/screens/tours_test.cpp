@@ -339,30 +339,6 @@ void SelectByMouse(GameTour& tour) {
     tell("filtered");
 }
 
-// Tanks stand before a foreign city, and the enemy's before an own one.
-void LookAtSieges(GameTour& tour) {
-    const std::pair<const char*, int> sieges[] = {{"Marseille", 1}, {"Rome", LocalPlayer}};
-    tour.Then([=] {
-        referenceWorld->peaceTimer = headWorld->peaceTimer = 0;
-        for (const auto& [city, owner] : sieges) {
-            const GlobePoint& place = FindCityByName(city, true)->Position;
-            for (const float aside : {0.0003f, 0.0006f}) PutUnit("Tank", owner, place.mapX + aside, place.mapY);
-        }
-    });
-    for (const char* when : {"besieged", "taken"}) {
-        tour.LetPass(0.4f);
-        for (const char* city : {"Marseille", "Rome"}) {
-            tour.Then([=] {
-                const City& place = *FindCityByName(city, true);
-                LookAtPlace(place.Position.mapX, place.Position.mapY, 14);
-                SelectUnitAndShow(*place.CityUnit[0], false, true);
-            });
-            tour.Wait(40);
-            tour.Tell(std::string(city) + " is " + when, 30);
-        }
-    }
-}
-
 KNOWN_SCREEN(TheMapAndOrders) {
     GameTour tour("map");
     tour.Then([] { PutForces(); });
@@ -422,7 +398,6 @@ KNOWN_SCREEN(TheMapAndOrders) {
         tour.Tell("under way", 20);
         tour.Then([&tour] { tour.TellWorld(); });
     }
-    LookAtSieges(tour);
     tour.Run();
 }
 
@@ -544,6 +519,19 @@ KNOWN_SCREEN(TheCampaign) {
     tour.Run();
 }
 
+void LookAtASiege(MenuTour& tour) {
+    tour.Then([] {
+        const GlobePoint& place = FindCityByName("Oran", true)->Position;
+        for (const float aside : {0.0003f, 0.0006f}) PutUnit("Tank", LocalPlayer, place.mapX + aside, place.mapY);
+    });
+    for (const float minutes : {0.02f, 0.02f, 0.1f}) {
+        tour.LetPass(minutes);
+        tour.Then([] { SelectUnitAndShow(*FindCityByName("Oran", true)->CityUnit[0], false, true); });
+        tour.Wait(40);
+        tour.Tell("before a city", 60);
+    }
+}
+
 KNOWN_SCREEN(TheLessons) {
     MenuTour tour("lessons");
     tour.Wait(30);
@@ -571,6 +559,8 @@ KNOWN_SCREEN(TheLessons) {
     read("it has fought");
     tour.Press(ALLEGRO_KEY_ENTER);
     read("the next lesson");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    LookAtASiege(tour);
     tour.Run();
 }
 

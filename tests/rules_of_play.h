@@ -11,6 +11,8 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "session/view/refusals.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
@@ -89,21 +91,27 @@ class RulesOfPlay {
             Suspect("doesn't go on", unit, Long, StateOf(unit));
     }
 
-    // Whoever can be named and lives is on the map, aboard or in reserve.
+    // Whoever can be named is on the map, aboard or in reserve, or dead and not yet forgotten.
     void LookForLostOnes(const WorldState& world) {
         std::set<const Unit*> known(DummyUnits[1].begin(), DummyUnits[1].end());
         const auto add = [&](auto& self, const Unit& unit) -> void {
             known.insert(&unit);
             for (const HostedEntry& entry : unit.Hosted) self(self, *entry.unit);
         };
-        for (const UnitNode& node : world.units) add(add, *node.unit);
+        for (const UnitList* list : {&world.units, &world.missiles})
+            for (const UnitNode& node : *list) add(add, *node.unit);
+        for (const UnitList* list :
+             {&world.killedUnits, &world.killedMissiles, &world.retiredUnits, &world.retiredMissiles})
+            for (const UnitNode& node : *list)
+                if (!IsAlive(*node.unit)) add(add, *node.unit);
         for (const PlayerWorldState& player : world.players)
             for (const Unit* unit : player.DisassembledUnits) add(add, *unit);
+        for (const auto& city : CurrentMap->Cities) known.insert(city->CityUnit[world.isHead]);
         for (const UnitHash::Bucket& bucket : world.unitHash.buckets)
             for (const UnitHash::Entry& entry : bucket)
-                if (!entry.unit->MissileType && !entry.unit->City && IsAlive(*entry.unit) &&
-                    !known.contains(entry.unit))
-                    Suspect("lives and is nowhere", *entry.unit, Moment);
+                if (!known.contains(entry.unit))
+                    Suspect("has an id and is nowhere", entry.uid, Moment, 0,
+                            [&] { return "Unit " + std::to_string(entry.uid); });
     }
 
     void LookAboard(const Unit& host) {

@@ -33,6 +33,8 @@ void Hasten(GameParameters& setup) {
     ApplyAdvancedSettings(rules, setup);
 }
 
+void Harden(GameParameters& setup) { setup.AIDifficulty = 5; }
+
 struct KnownMatch {
     const char* name;
     MatchChoice choice;
@@ -133,7 +135,7 @@ std::vector<KnownMatch> ListMatches() {
         {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 4},
         {"person", {.seed = 5, .idlePerson = 0}, 2, KnownMatch::HasEverything},
         {"person_on_earth",
-         {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3},
+         {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3, .setUp = Harden},
          1.5,
          KnownMatch::HasEverything},
         {"attacked", {.seed = 7, .idlePerson = 0, .setUp = Hasten}, 3, KnownMatch::IsAttacked},

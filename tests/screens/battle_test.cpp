@@ -77,9 +77,11 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Press(ALLEGRO_KEY_P);
     tour.Wait(40);
     tour.ClickAll({"BUILDINGS", "MISSILES AND BOMBS"}, 30);
-    tour.Hold(ALLEGRO_KEY_ALT);  // orders five at a time, and takes as many of a kind back
     constexpr ScreenPoint CruiseMissile{892, 318}, AntiSatelliteMissile{1021, 305};
-    for (const ScreenPoint weapon : {CruiseMissile, AntiSatelliteMissile, CruiseMissile}) tour.Click(weapon);
+    for (const ScreenPoint weapon : {CruiseMissile, AntiSatelliteMissile, CruiseMissile})
+        for (int count = 0; count < 2; count++) tour.Click(weapon);
+    tour.Hold(ALLEGRO_KEY_ALT);  // orders five at a time, and takes up to five of a kind back
+    tour.Click(AntiSatelliteMissile);
     tour.Wait(5);
     tour.Tell("ordered missiles", 20);
     tour.ClickAnswers({230, 100}, {430, 640}, 1, 30);

@@ -99,7 +99,8 @@ float Region::CountCityPresence(int (&cities)[10], float (&population)[10], floa
         uint32_t present = 0;
         for (const UnitRefNode& besieger : city->CityUnit[half]->PotentialBlockers) {
             int owner = besieger.unit ? besieger.unit->Owner : -1;
-            if (owner < 0 || owner >= MaxPlayers) continue;
+            // Those who defend it are in the list too.
+            if (owner < 0 || owner >= MaxPlayers || owner == city->Owner || IsAlliedWith(city->Owner, owner)) continue;
             population[owner] += people;
             present |= 1u << owner;
             total += people;

@@ -160,9 +160,11 @@ TEST_F(Research, SuccessorsReplaceTypesInQueueAndReserve) {
     ASSERT_EQ(data.Load(), "");
     Order("Infantry");
     state.Construction.front().remainingCost /= 2;
-    state.AvailableUnits.push_back({FindUnitTypeByName("Infantry", true), 2});
+    // People get them in deliveries, which stay apart.
+    for (int delivered : {100, 200})
+        state.AvailableUnits.push_back({FindUnitTypeByName("Infantry", true), 2, delivered});
     CompleteResearch(Tech("L_Robotics"), 0, true, true);
-    EXPECT_EQ(Reserve("Tank"), 2);
+    for (const UnitTypeCountNode& delivery : state.AvailableUnits) EXPECT_EQ(delivery.type->Name, "Tank");
     const ConstructionItem& item = state.Construction.front();
     EXPECT_EQ(item.unitType->Name, "Tank");
     EXPECT_FLOAT_EQ(item.remainingCost, item.totalCost / 2);

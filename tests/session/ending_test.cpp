@@ -56,14 +56,23 @@ TEST(Ending, ANationWithoutCitiesIsDefeatedAlsoInTheNextGame) {
     }
 }
 
-TEST(Ending, ARegionWhoseCitiesAreHeldChangesHands) {
+TEST(Ending, ARegionWhoseCitiesAreHeldGoesToTheEnemyNotToAFriendWhoStandsBy) {
     Battle game;
+    {
+        HeadWorldScope scope;
+        ChangeRelation(0, 2, RelationPartnership, 0);
+    }
     const City& madrid = *FindCityByName("Madrid", true);
     const int region = madrid.RegionIndex;
     ASSERT_TRUE(GetRegionByIndex(region));
     MaxTimeToOccupyCity = 200;
     for (const auto& city : CurrentMap->Cities)
-        if (city->RegionIndex == region) game.Add("Infantry", 1, city->Position);
+        if (city->RegionIndex == region) {
+            game.Add("Infantry", 1, city->Position);
+            for (float east : {10, 12}) game.Add("Infantry", 2, Near(city->Name.c_str(), east));
+        }
+    for (const WorldState* world : {referenceWorld, headWorld})
+        for (const UnitNode& node : world->units) node.unit->Missiles.clear();
     game.SetSpeed(4);
     const GlobePoint& place = madrid.Position;
     game.LookAt(place.mapX, place.mapY, 10);

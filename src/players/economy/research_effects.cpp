@@ -235,10 +235,9 @@ void ChangeUnitTypesInReserve(const Technology& technology, int player) {
     for (UnitTypeCountNode& entry : world.players[player].AvailableUnits) {
         if (entry.type->ChangeTypeOnTech != &technology) continue;
         UnitType* old = std::exchange(entry.type, entry.type->ChangeTypeOnTechTarget);
-        if (!world.isHead) return;
+        if (!world.isHead) continue;
         for (int i = 0; i < entry.count; i++) Tell(ReserveChange{.player = player, .unitType = entry.type, .count = 1});
         for (int i = 0; i < entry.count; i++) Tell(ReserveTaken{.unitType = old, .player = player});
-        return;
     }
 }
 

@@ -150,6 +150,12 @@ void PlaySoundOfEvent(EventCode& code) {
 }
 
 constexpr int SurrendersText = 2926;
+ByPlayer<int64_t> ToldSurrenders{};  // until when they stand there
+
+// What a saved game brings along is old news.
+void ForgetOldSurrenders() {
+    for (int player = 0; player < PlayerCount; player++) ToldSurrenders[player] = PlayerTable[player].SurrenderTick;
+}
 
 void NoteSurrender(int player) {
     if (!InHeadWorld() && player != LocalPlayer)
@@ -174,10 +180,9 @@ void ShowScriptMessage(const ScriptMessage& message) {
 }  // namespace
 
 void TellOfSurrenders() {
-    static ByPlayer<int64_t> told{};
     for (int player = 0; player < PlayerCount; player++) {
         const int64_t until = PlayerTable[player].SurrenderTick;
-        if (until <= UITick || std::exchange(told[player], until) == until || player == LocalPlayer) continue;
+        if (until <= UITick || std::exchange(ToldSurrenders[player], until) == until || player == LocalPlayer) continue;
         ShowNews(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])),
                  PlayerTable[player].CurrentColor, NewsOf::Us);
     }
@@ -188,6 +193,7 @@ void ListenForWorldNotices() {
     Happened.offerAnswered.Tell(ShowAnswer);
     Happened.offerLapsed.Tell(NoteLapse);
     Happened.sideSurrendered.Tell(NoteSurrender);
+    Happened.worldsOpened.Tell(ForgetOldSurrenders);
     Happened.reserveDeploys.Tell([](const Unit& unit) {
         constexpr int DeployedText = 3690;
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);

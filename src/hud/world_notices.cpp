@@ -20,6 +20,7 @@
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "state/map/region.h"
@@ -131,6 +132,10 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
     RewordPauseNews(before, ExplainPause(*news));
 }
 
+void TellOfNuclearDeath(const StrikeFacts& strike, const Unit& unit) {
+    if (!InHeadWorld() && strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
+}
+
 void TellOfNuclearBlast(int attacker, const GlobePoint& place) {
     constexpr int NuclearBlastText = 3714;
     if (!InHeadWorld())
@@ -145,6 +150,12 @@ void PlaySoundOfEvent(EventCode& code) {
 }
 
 constexpr int SurrendersText = 2926;
+ByPlayer<int64_t> ToldSurrenders{};  // until when they stand there
+
+// What a saved game brings along is old news.
+void ForgetOldSurrenders() {
+    for (int player = 0; player < PlayerCount; player++) ToldSurrenders[player] = PlayerTable[player].SurrenderTick;
+}
 
 void NoteSurrender(int player) {
     if (!InHeadWorld() && player != LocalPlayer)
@@ -169,10 +180,9 @@ void ShowScriptMessage(const ScriptMessage& message) {
 }  // namespace
 
 void TellOfSurrenders() {
-    static ByPlayer<int64_t> told{};
     for (int player = 0; player < PlayerCount; player++) {
         const int64_t until = PlayerTable[player].SurrenderTick;
-        if (until <= UITick || std::exchange(told[player], until) == until || player == LocalPlayer) continue;
+        if (until <= UITick || std::exchange(ToldSurrenders[player], until) == until || player == LocalPlayer) continue;
         ShowNews(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])),
                  PlayerTable[player].CurrentColor, NewsOf::Us);
     }
@@ -183,11 +193,13 @@ void ListenForWorldNotices() {
     Happened.offerAnswered.Tell(ShowAnswer);
     Happened.offerLapsed.Tell(NoteLapse);
     Happened.sideSurrendered.Tell(NoteSurrender);
+    Happened.worldsOpened.Tell(ForgetOldSurrenders);
     Happened.reserveDeploys.Tell([](const Unit& unit) {
         constexpr int DeployedText = 3690;
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
     });
     Happened.peopleKilled.Tell(TellWhoStruck);
+    Happened.unitKilled.Tell(TellOfNuclearDeath);
     Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);

@@ -10,6 +10,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_copy.h"
@@ -31,7 +32,8 @@ bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {
     if (CanBuildOnTerritoryOf(player, other)) return false;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
-        if (unit.Owner != other || !unit.Type) continue;
+        // No treaty sends ships and aircraft home, and who demanded it would do so for ever.
+        if (unit.Owner != other || !unit.Type || unit.Type->UnitClass != GroundClass) continue;
         if (unit.Type->DoesNotTriggerWarOnAttack || unit.Type->DoesNotTriggerWarWhenAttacked) continue;
         if (!unit.Visibility[player].vis || HidesOwnershipFrom(unit, player) || GetTerritoryOwner(unit) != player)
             continue;

@@ -266,9 +266,20 @@ int ChooseText(int code, const EventParams& event) {
     return code + FormatTextOffset;
 }
 
-// Whoever was seen.
-std::string AddKiller(const std::string& text, int code, int64_t uid) {
-    const Unit* killer = uid ? FindUnitByUID(uint32_t(uid)) : nullptr;
+struct NuclearDeath {
+    const Unit* unit;
+    int attacker;
+    int64_t tick;
+    bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
+};
+std::vector<NuclearDeath> NuclearDeaths;
+
+// Whoever was seen. A nuclear strike is seen by everybody.
+std::string AddKiller(const std::string& text, int code, const EventParams& event) {
+    for (const NuclearDeath& death : NuclearDeaths)
+        if (death.unit == event.unit2 && death.IsRecent())
+            return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
+    const Unit* killer = event.value ? FindUnitByUID(uint32_t(event.value)) : nullptr;
     if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost) return text;
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     const std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
@@ -395,6 +406,7 @@ EventCode* FindEventCode(int code) {
 
 void ClearEventLog() {
     EntriesAbout.clear();
+    NuclearDeaths.clear();
     EventLog.clear();
     Happened.journalCleared();
 }
@@ -413,7 +425,7 @@ std::string FormatEvent(int code, const EventParams& params) {
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
-    return row->manner & ByWhom && LocalPlayer >= 0 ? AddKiller(text, code, params.value) : text;
+    return row->manner & ByWhom && LocalPlayer >= 0 ? AddKiller(text, code, params) : text;
 }
 
 const EventLogEntry& GetLatestEvent() {
@@ -445,6 +457,11 @@ void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
     else
         players |= 1u << attacker;
     news.text = AddStrikers(Counted(FormatEvent(news.code, news.about), news.count), strikers);
+}
+
+void NoteNuclearDeath(const Unit& unit, int attacker) {
+    std::erase_if(NuclearDeaths, [](const NuclearDeath& death) { return !death.IsRecent(); });
+    NuclearDeaths.push_back({&unit, attacker, GetCurrentWorld()->tick});
 }
 
 void NoteInJournal(const std::string& news, const GlobePoint& place) {

@@ -9,17 +9,21 @@
 #include "net/game_info.h"
 #include "net/messages/events.h"
 #include "net/messages/reserve.h"
+#include "net/messages/unit_states.h"
 #include "online/hosted_game.h"
 #include "script/builtin_call.h"
 #include "seams/turns.h"
 #include "seams/units.h"
+#include "session/event_monitor.h"
 #include "session/game_modes.h"
 #include "session/head_world.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/order_input.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
+#include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
+#include "units/hosting/launch.h"
 #include "units/hosting/unit_stock.h"
 #include "units/placement.h"
 #include "units/selection_group.h"
@@ -223,6 +227,38 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));
     GiveOrder(*tank, InitMoveOrder(Near(city, -600, 0)), true);
     EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
+}
+
+// The news of a city's dead comes before the message that says whose strike it was.
+TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
+    Battle game;
+    AutoPauseOff.fill(true);
+    game.SetSpeed(4);
+    const std::string enemy = PlayerTable[1].ResolvedName;
+    auto strike = [&](const char* weapon, const GlobePoint& place) {
+        HeadWorldScope head;
+        Unit& launcher = *FindCityByName("Milan", true)->CityUnit[1];
+        Unit* missile =
+            LaunchMissile(&launcher, FindMissileTypeByName(weapon, true), place, nullptr, nullptr, 1, -1, -1);
+        SendUnitFire(launcher, *missile, 0, -1, -1);
+        missile->Position = place;
+        ResolveExplosionDamage(*missile, nullptr);
+        missile->power = -1;
+    };
+    auto isTold = [](const std::string& start, const std::string& end) {
+        return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
+            return entry.text.starts_with(start) && entry.text.ends_with(end);
+        });
+    };
+    ASSERT_EQ(FindCityByName("Milan", true)->Owner, 1);
+    strike("NuclearWarhead", Near("Madrid"));
+    game.Add("Tank", 0, Near("Madrid", 0, -160));
+    strike("NuclearWarhead", Near("Madrid", 0, -160));
+    EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Nuclear strike by " + enemy); }, 100));
+    EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy, ""); }, 100));
+    EXPECT_TRUE(game.RunUntil([&] { return isTold("Battle Tank lost", ". Nuclear strike by " + enemy); }, 100));
+    strike("TacticalMissile", Near("Madrid"));
+    EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Attacker: " + enemy); }, 100));
 }
 
 TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {

@@ -98,7 +98,13 @@ float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
     if (panel.chooser.hovered >= 0)
         panel.hover.spyTechnology = panel.hover.technology =
             FindTechnologyByUID(uint16_t(targets[panel.chooser.hovered].value), false);
-    return std::max(y + LineHeight(3), top + MakeSpyChooser().Measure());
+    float bottom = top + MakeSpyChooser().Measure();
+    if ((state.SpyingOn & GetActivePlayerMask()) == 0) {
+        constexpr int IdleSpiesText = 3735;
+        Write(x, bottom, GetUIString(IdleSpiesText), 2, PaletteWarning);
+        bottom += LineHeight(2);
+    }
+    return std::max(y + LineHeight(3), bottom);
 }
 
 // ---- The level of alert ----

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "core/hotkeys.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
@@ -22,6 +24,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/hosting/supply.h"
 #include "units/selection_group.h"
@@ -75,6 +78,20 @@ int AssignSelectionGroup(int number) {
     for (Unit* unit : selection) group.members.push_back({unit, unit->UID});
     if (group.Name != before.Name || !std::ranges::equal(group.members, before.members, {}, UidOf, UidOf)) Send(group);
     return number;
+}
+
+void TellOfOtherGroups(int number) {
+    constexpr int AlsoInGroupText = 3734;
+    const SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
+    if (!group) return;
+    auto shares = [&](const std::unique_ptr<SelectionGroup>& other) {
+        return other.get() != group && std::ranges::any_of(other->members, [&](const SelectionGroupMember& member) {
+                   return std::ranges::count(group->members, member.unit, &SelectionGroupMember::unit) > 0;
+               });
+    };
+    const SelectionGroupList& groups = GetSelectionGroups(LocalPlayer);
+    if (const auto other = std::ranges::find_if(groups, shares); other != groups.end())
+        CommentClick(FormatText(GetUIString(AlsoInGroupText), GetLabel(**other)));
 }
 
 bool SelectSelectionGroup(int number) {

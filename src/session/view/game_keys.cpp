@@ -240,12 +240,13 @@ bool HandleNumberedHotkey(int action) {
             PlaySoundEffect(SelectSound);
     } else if (isOneOf(FirstAssignGroupHotkey, GroupCount)) {
         constexpr int GroupOfOneText = 3686;
-        if (GetSelectedUnit() && GetSelectedUnitList().empty()) {  // it would only take the old group away
+        if (GetSelectedUnitList().empty()) {  // it would only take the old group away
             RefuseClick(GetUIString(GroupOfOneText));
             return true;
         }
         PlaySoundEffect(ClickSound);
         AssignSelectionGroup(number);
+        TellOfOtherGroups(number);
     } else {
         return false;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/memory/by_player.h"
 #include "net/messages/events.h"
 #include "rules/missiles/values.h"
 #include "seams/loading.h"
@@ -65,29 +66,34 @@ bool SeesAnotherOf(const Unit& launcher, const Unit& missile, int player) {
     });
 }
 
-// Shells and rockets are worth a word only when none were seen for a while.
-bool IsRepeatedSalvo() {
-    constexpr int64_t pause = 5999;
-    static int64_t lastTick = 0;
-    static int game = -1;
-    if (std::exchange(game, GetGameSerial()) != GetGameSerial()) lastTick = -pause - 1;
-    int64_t now = GetCurrentWorld()->tick;
-    bool repeated = now >= lastTick && now - lastTick <= pause;
-    lastTick = now;
-    return repeated;
-}
+// What is news only when none of the kind were seen for a while.
+class RecentSight {
+  public:
+    bool IsRepeated() {
+        constexpr int64_t pause = 5999;
+        if (std::exchange(m_game, GetGameSerial()) != GetGameSerial()) m_lastTick = -pause - 1;
+        const int64_t now = GetCurrentWorld()->tick, last = std::exchange(m_lastTick, now);
+        return now >= last && now - last <= pause;
+    }
+
+  private:
+    int64_t m_lastTick = 0;
+    int m_game = -1;
+};
+RecentSight Salvos;                      // shells and rockets are hardly worth a word
+ByPlayer<RecentSight> CostlyLaunches{};  // the first stops the game, and not each one of a long war
 
 int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
     const int further = spotter ? int(FurtherMissileSeen) : int(SightingNoNotice);
     bool costly = GetProjectedValue(*missile.MissileType, ProductionCostProperty, missile.Owner) > 0;
-    bool repeated = !costly && IsRepeatedSalvo();
+    bool repeated = !costly && Salvos.IsRepeated();
     if (missile.Host && spotter) {
         ContactSchedule* launcher = missile.Host->ContactSchedule.get();
         if (!launcher || launcher->LauncherNotifiedMask >> player & 1) return further;
         launcher->LauncherNotifiedMask |= 1 << player;
     }
     if (repeated || (missile.Host && SeesAnotherOf(*missile.Host, missile, player))) return further;
-    if (costly) return CostlyMissileSeen;
+    if (costly && !CostlyLaunches[player].IsRepeated()) return CostlyMissileSeen;
     if (!spotter) return SightingNoNotice;
     return FromOrbit(spotter) ? MissileSeenBySatellite : MissileSeen;
 }

@@ -80,8 +80,12 @@ void StepNations(const WorldState& world) {
     StepCounter++;
     StepPlayerEconomy();
     if (!CurrentMap) return;
-    if (!world.isHead) return CurrentMap->UpdateOccupationScores();
     const bool invasions = CurrentMap->OccupationThreshold > 0.5f;
+    if (!world.isHead) {
+        CurrentMap->UpdateOccupationScores();
+        if (!headWorld && invasions) NoteInvaders();
+        return;
+    }
     if (invasions || CurrentMap->RegionDestructionThreshold > 0) CheckRegionControl();
     if (invasions) CheckRegionInvasions();
 }

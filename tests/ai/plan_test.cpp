@@ -1,3 +1,4 @@
+#include "ai/groups/defence.h"
 #include "ai/map/points.h"
 #include "ai/plans/closest_approach.h"
 #include "ai/plans/creation.h"
@@ -150,6 +151,16 @@ TEST_F(Plans, ACityForgetsThoseWhoAttackedItLongAgo) {
     ASSERT_EQ(city.LastAttacked.size(), 1u);
     LetPass(4100);
     EXPECT_TRUE(city.LastAttacked.empty());
+}
+
+TEST_F(Plans, ACityWithTroopsOfItsOwnGetsAirCoverToo) {
+    Unit& madrid = *Town("Madrid").CityUnit[0];
+    Put(Gallia, "Tank", madrid.Position);
+    LetPass(50);
+    ASSERT_FALSE(madrid.PotentialBlockers.empty());
+    const DefenceCache cover =
+        EvaluateDefenceGroup(AIDefenceGroups[FindDefenceGroupByName("AirCover")], Gallia, nullptr);
+    EXPECT_EQ(std::ranges::count(cover.assets, &madrid, &DefenceCache::Asset::unit), 1);
 }
 
 TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {

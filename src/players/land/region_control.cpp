@@ -159,4 +159,10 @@ void CheckRegionInvasions() {
     }
 }
 
+void NoteInvaders() {
+    const std::array<uint32_t, MaxRegions> invaders = FindInvaders();
+    for (const auto& region : CurrentMap->Regions)
+        region->OccupationBitscale = static_cast<int32_t>(invaders[region->Index]);
+}
+
 void ResetInvasionNotices() { NextInvasionNotice.fill(0); }

@@ -162,6 +162,24 @@ TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
     }
 }
 
+TEST_F(OneGame, WhatIsToldBesideAnAnswerTakesBackNothingEither) {
+    PlayerWorldState& shown = referenceWorld->players[0];
+    PlayerTable[0].AIScienceSuspended = PlayerTable[0].AIProductionSuspended = true;
+    AwaitAnswer(0, EconomyChoice::Shares);
+    SetAPDistribution(0, 0.4f, 1.f / 3, 0.2f, true);
+    RequestAPSplit(0);  // its answer tells the queues, too
+    Frames(4);
+    AwaitAnswer(0, EconomyChoice::Research);
+    shown.CurrentResearch = {FindTechnologyByName("U_Tank", true)};
+    RequestLocalResearchUpdate();
+    const auto wanted = shown.CurrentResearch;
+    for (int frame = 0; frame < 60; frame++) {
+        Frames(1);
+        ASSERT_EQ(shown.CurrentResearch, wanted) << frame;
+    }
+    EXPECT_EQ(headWorld->players[0].CurrentResearch, wanted);
+}
+
 TEST_F(OneGame, TradedIntelligenceIsWhatTheOtherKnowsBetter) {
     PlayerTable[1].AI = false;  // nobody answers by himself
     Technology& infantry = *FindTechnologyByName("U_Infantry", true);

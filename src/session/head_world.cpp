@@ -184,6 +184,11 @@ bool MayUseHeadWorld() {
     return !SimulationThreadRunning || turn == MainTurn || turn == MainSteps;
 }
 
+int64_t GetDecidedTick() {
+    if (headWorld && MayUseHeadWorld()) return headWorld->tick;
+    return Session.AllowedTick;
+}
+
 HeadWorldScope::HeadWorldScope() : m_outer(GetCurrentWorld()) {
     if (m_outer && m_outer->isHead)
         m_outer = nullptr;

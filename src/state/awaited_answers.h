@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "seams/decided_tick.h"
 #include "state/construction_item.h"
 #include "state/unit_type_list.h"
 
@@ -27,16 +28,22 @@ void NoteAnswer(int player, EconomyChoice choice);
 template <class Choice>
 class ChoicesOnTheWay {
   public:
-    void Add(Choice choice) { m_choices.push_back(std::move(choice)); }
-    // An answer to none of them overrules all.
+    void Add(Choice choice) { m_choices.push_back({std::move(choice), GetDecidedTick()}); }
+    // What was told before a choice was made is no answer to it. An answer to none of the others overrules them.
     bool HasNewerThan(const Choice& answer) {
-        const auto answered = std::ranges::find(m_choices, answer);
-        m_choices.erase(m_choices.begin(), answered == m_choices.end() ? answered : answered + 1);
+        const int64_t now = CurrentWorldTick();
+        const auto later = std::ranges::find_if(m_choices, [now](const Asked& asked) { return asked.tick > now; });
+        const auto answered = std::ranges::find(m_choices.begin(), later, answer, &Asked::choice);
+        m_choices.erase(m_choices.begin(), answered == later ? later : answered + 1);
         return !m_choices.empty();
     }
 
   private:
-    std::vector<Choice> m_choices;
+    struct Asked {
+        Choice choice;
+        int64_t tick;
+    };
+    std::vector<Asked> m_choices;
 };
 struct LocalChoices {
     ChoicesOnTheWay<std::array<float, 3>> shares;

@@ -9,9 +9,13 @@
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "core/text/text_format.h"
+#include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "state/player.h"
+#include "state/units/unit.h"
+#include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "warplan/strategic_plan.h"
 
 namespace {
@@ -63,6 +67,24 @@ bool WriteTextFile(const char* path, const std::function<void(FileStruct&)>& wri
     } catch (const DataError& error) {
         LogWarning("%s", error.what());
         return false;
+    }
+}
+
+// Which units the plans must not use stands with the units, and nobody else knows it.
+constexpr char ExclusionWord[] = "ExcludedFromStrikePlan";
+
+void WriteExclusions(const Unit& unit, FileStruct& file) {
+    if (unit.Owner == LocalPlayer && unit.ExcludedFromStrikePlan)
+        file.Printf("%s %u %u\n", ExclusionWord, unit.UID, unit.ExcludedFromStrikePlan);
+    for (const HostedEntry& guest : unit.Hosted)
+        if (guest.unit) WriteExclusions(*guest.unit, file);
+}
+
+void ReadExclusions(Parser& reader) {
+    while (reader.MatchKeyword(ExclusionWord)) {
+        Unit* unit = FindUnitByUID(uint32_t(reader.ReadInt()));
+        const auto plans = uint8_t(reader.ReadInt());
+        if (unit && unit->Owner == LocalPlayer) unit->ExcludedFromStrikePlan = plans;
     }
 }
 
@@ -141,6 +163,7 @@ void WriteReconnectPlans() {
     WriteTextFile(ReconnectFile, [](FileStruct& file) {
         file.Printf("\"%s\"\nGameMode %d\n", SteamIdToText(Session.lobbyId).c_str(), Session.gameMode);
         WriteStrategicPlans(file, false);
+        for (const UnitNode& node : GetCurrentWorld()->units) WriteExclusions(*node.unit, file);
     });
 }
 
@@ -151,6 +174,7 @@ void ReadReconnectPlans() {
     if (reader.ReadString() != SteamIdToText(Session.lobbyId)) return;
     if ((reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0) != Session.gameMode) return;
     ReadStrategicPlans(reader);
+    ReadExclusions(reader);
     if (!errors.texts.empty()) ClearAllPlans();
     for (StrategicPlan* plan : ThePlans.List()) ForgetWaves(*plan);
 }

@@ -190,3 +190,16 @@ TEST_F(Espionage, TechnologiesAreFoundOutAndThenStolen) {
     EXPECT_EQ(state.LastKnownConstruction[1], FindUnitTypeByName("Tank", true));
     EXPECT_FALSE(IsEspionageActionPossible(0, 1, RevealUnit));
 }
+
+TEST_F(Espionage, TheNextStepTowardsAKnownTechnologyCanBeStolen) {
+    Technology &step = Tech("U_Tank"), &goal = Tech("L_CompositeArmour");
+    for (int player : {0, 1}) SetTechnologyProgress(Tech("U_Infantry"), player, 1e6f);
+    for (Technology* technology : {&step, &goal}) SetTechnologyProgress(*technology, 1, technology->points);
+    state.SpyTech[1] = {{&goal, 1}};
+    PerformEspionageAction(0, 1, StealTechnology);
+    EXPECT_FALSE(IsTechnologyResearched(step, 0));
+    state.SpecificTechToSpy = &step;
+    for (int attempt = 0; attempt < 50 && state.SpecificTechToSpy; attempt++)
+        PerformEspionageAction(0, 1, StealTechnology);
+    EXPECT_TRUE(IsTechnologyResearched(step, 0));
+}

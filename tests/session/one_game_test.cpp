@@ -13,8 +13,12 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
 #include "players/economy/economy.h"
+#include "players/economy/espionage_actions.h"
+#include "players/offers.h"
 #include "players/relation_changes.h"
 #include "rules/construction_items.h"
+#include "rules/espionage.h"
+#include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "seams/units.h"
 #include "session/files/saved_games.h"
@@ -155,6 +159,48 @@ TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
         }
         RunTicks(60);
         EXPECT_TRUE(shown.Construction.empty() && headWorld->players[0].Construction.empty()) << framesBetween;
+    }
+}
+
+TEST_F(OneGame, WhatIsToldBesideAnAnswerTakesBackNothingEither) {
+    PlayerWorldState& shown = referenceWorld->players[0];
+    PlayerTable[0].AIScienceSuspended = PlayerTable[0].AIProductionSuspended = true;
+    AwaitAnswer(0, EconomyChoice::Shares);
+    SetAPDistribution(0, 0.4f, 1.f / 3, 0.2f, true);
+    RequestAPSplit(0);  // its answer tells the queues, too
+    Frames(4);
+    AwaitAnswer(0, EconomyChoice::Research);
+    shown.CurrentResearch = {FindTechnologyByName("U_Tank", true)};
+    RequestLocalResearchUpdate();
+    const auto wanted = shown.CurrentResearch;
+    for (int frame = 0; frame < 60; frame++) {
+        Frames(1);
+        ASSERT_EQ(shown.CurrentResearch, wanted) << frame;
+    }
+    EXPECT_EQ(headWorld->players[0].CurrentResearch, wanted);
+}
+
+TEST_F(OneGame, TradedIntelligenceIsWhatTheOtherKnowsBetter) {
+    PlayerTable[1].AI = false;  // nobody answers by himself
+    Technology& infantry = *FindTechnologyByName("U_Infantry", true);
+    {
+        const HeadWorldScope deciding;
+        for (int player : {0, 1, 2}) SetTechnologyProgress(infantry, player, infantry.points);
+        for (WorldState* world : {referenceWorld, headWorld})
+            AddUnitTypeCount(world->players[2].AvailableUnits, FindUnitTypeByName("Tank", true), 3);
+        StateOf(2).Construction.push_back(InitUnitConstructionItem(FindUnitTypeByName("Tank", true), 2, false));
+        PerformEspionageAction(0, 2, RevealUnitInReserve);
+        PerformEspionageAction(1, 2, RevealConstruction);
+        PerformEspionageAction(1, 2, RevealTechnology);
+    }
+    SubmitOffer(MakeOffer(1, 0, {{OfferIntelligence, -1}}, {}), SubmitNewOffer);
+    SubmitOffer(*FindOfferFromTo(1, 0), AcceptOffer);
+    RunTicks(60);
+    for (const WorldState* world : {headWorld, referenceWorld}) {
+        const PlayerWorldState& buyer = world->players[0];
+        EXPECT_FALSE(buyer.SpyTech[2].empty());
+        EXPECT_TRUE(buyer.LastKnownConstruction[2]);
+        EXPECT_FALSE(buyer.SpyUnit[2].empty()) << "the seller knows nothing of the reserve";
     }
 }
 

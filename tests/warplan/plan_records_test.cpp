@@ -144,6 +144,8 @@ TEST_F(Plans, CancellingRestoresAndDeletingMovesLaterPlansUp) {
 
 TEST_F(Plans, WhoComesBackFindsHisPlansAtRestAndDeletedOnesGone) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    Unit& spared = Add("Tank", LocalPlayer, Near("Madrid", 50, 0));
+    spared.ExcludedFromStrikePlan = 1;
     PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
     MakePlan({"Tank"}, {"AirBase"});
     Run(strike, PlayerAISubPlan::Restart);
@@ -153,7 +155,9 @@ TEST_F(Plans, WhoComesBackFindsHisPlansAtRestAndDeletedOnesGone) {
     ASSERT_TRUE(ThePlans.Slots[0]->IsRunning());
     DeletePlanSlot(*ThePlans.Slots[1]);
 
+    spared.ExcludedFromStrikePlan = 0;  // the world that comes doesn't know it
     ReadReconnectPlans();
+    EXPECT_EQ(spared.ExcludedFromStrikePlan, 1);
     Session.layer.reset();
     EXPECT_EQ(ThePlans.List().size(), 1u);
     EXPECT_FALSE(ThePlans.Slots[0]->IsRunning());

@@ -103,10 +103,10 @@ bool HasLostTooManyPeople(int player) {
 }
 
 bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
-    constexpr int TacticalHit = 1, ProvocationEvent = 10;
+    constexpr int StrategicHit = 1, ProvocationEvent = 10;
     const int player = strategy.player;
     if (other == player || !PlayerTable[other].Active || !IsAtWarWith(player, other)) return false;
-    return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[TacticalHit] ||
+    return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[StrategicHit] ||
            (HasBit(strategy.GetMissionSet().NuclearEdgeMask, other) &&
             PlayerTable[player].WarStats[other].ev[ProvocationEvent]);
 }

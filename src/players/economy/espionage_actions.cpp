@@ -40,6 +40,23 @@ enum EspionageEvent {
 // Kinds of intelligence; how old a player's knowledge is counts for each.
 enum IntelligenceKind { KnownTechnologies = 0, KnownReserve = 1, KnownResearch = 2, KnownConstruction = 3 };
 
+// What an action renews, -1 for nothing of the kind.
+constexpr int GetRenewedKind(int action) {
+    switch (action) {
+        case RevealConstruction:
+            return KnownConstruction;
+        case RevealProject:
+            return KnownResearch;
+        case StealTechnology:
+        case RevealTechnology:
+            return KnownTechnologies;
+        case RevealUnitInReserve:
+            return KnownReserve;
+        default:
+            return -1;
+    }
+}
+
 constexpr uint8_t CounterEspionage = 64;  // a bit of SpyingTypeEnabledBitscale
 
 bool HasType(const UnitTypeCountList& list, const UnitType* type, int32_t count) {
@@ -187,14 +204,18 @@ void RevealResearch(int spy, int target) {
 }
 
 void StealResearch(int spy, int target) {
-    std::vector<Technology*> candidates = CollectStealable(spy, target);
+    const std::vector<Technology*> known = CollectStealable(spy, target);
+    std::vector<Technology*> candidates = known;
     std::erase_if(candidates,
                   [&](Technology* technology) { return FindNextPrerequisite(*technology, spy) != technology; });
     Technology* technology = PickAny(candidates);
-    if (!technology) return;
+    // The player is offered the next steps towards what he knows, which he needn't know of by themselves.
     Technology* wanted = StateOf(spy).SpecificTechToSpy;
-    if (std::find(candidates.begin(), candidates.end(), wanted) != candidates.end() && RandomBelow(100) >= 25)
-        technology = wanted;
+    const bool leadsOn =
+        wanted && IsTechnologyResearched(*wanted, target) &&
+        std::ranges::any_of(known, [&](Technology* goal) { return FindNextPrerequisite(*goal, spy) == wanted; });
+    if (leadsOn && RandomBelow(100) >= 25) technology = wanted;
+    if (!technology) return;
     CompleteResearch(*technology, spy, true, true);
     TellResult(StealTechnology, spy, target, nullptr, technology);
 }
@@ -341,7 +362,7 @@ void PerformEspionageAction(int spy, int target, int action) {
 
 void ApplyEspionageResult(int action, int observer, int target, UnitType* type, Technology* technology) {
     PlayerWorldState& state = StateOf(observer);
-    RaiseSpyPriority(StateOf(target), observer, action);
+    RaiseSpyPriority(StateOf(target), observer, GetRenewedKind(action));
     switch (action) {
         case RevealConstruction:
             state.LastKnownConstruction[target] = type;

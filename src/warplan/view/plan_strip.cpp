@@ -21,6 +21,7 @@
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
+#include "warplan/plan_files.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -275,4 +276,5 @@ std::vector<PlanBadge> ListPlansUsingType(const UnitType& type) {
 
 void MarkPlansForRecount() {
     for (StrategicPlan* plan : ThePlans.List()) plan->ReplanCountdown = 0;
+    WriteReconnectPlans();
 }

@@ -99,6 +99,26 @@ TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
     EXPECT_EQ(base.Hosted.size(), places);
 }
 
+TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
+    Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);
+    Unit& infantry = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(plane), Deciding(infantry), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return infantry.Host == &plane; }, 100));
+    GiveOrder(base, InitTargetOrder(Near("Madrid", 0, -260), &plane, nullptr), true);
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(plane, &base) > 150; }, 2000));
+    GiveOrder(plane, InitUnitOrder(otGoto, base.Position, &base), true);
+    Play(60);
+    const GlobePoint goal = Near("Madrid", 160, 160);
+    ASSERT_TRUE(Click(plane, CursorLaunchFirst, goal));
+    EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
+    EXPECT_LT(DistanceKmToLocation(infantry, goal), 60);
+    EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000)) << "then it goes home";
+}
+
 TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));

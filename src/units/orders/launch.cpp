@@ -23,6 +23,12 @@ bool IsWaypoint(const OrderList& orders, OrderPosition order) {
     return order != orders.end() && order->kind == otLaunchAircraft && (order->opt & OrderLaunchWaypoint);
 }
 
+// Further orders that would move it wait meanwhile.
+void HoldBackMoves(const Unit& unit, HeldBackOrders& heldBack) {
+    heldBack[otAttack] = IsUnderway(unit);
+    if (IsUnderway(unit)) heldBack[otGoto] = heldBack[otFollow] = true;
+}
+
 // A landing: the ship goes to the water off a beach, the guest from the beach to its goal.
 struct Landing {
     Landing(const OrderList& orders, OrderPosition launch) {
@@ -74,7 +80,7 @@ LaunchPlace StepLanding(Unit& unit, const Unit& guest, const Landing& landing, f
             AnnounceRoute(unit);
         }
         StepAlongRoute(unit, dt, false);
-        heldBack[otAttack] = IsUnderway(unit);
+        HoldBackMoves(unit, heldBack);
     }
     heldBack[otLaunchAircraft] = true;
     return place;
@@ -97,7 +103,7 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
     place.state = LaunchPlace::NotYet;
     if (heldBack[otGoto]) return place;
     bool arrived = StepMove(unit, order, dt);
-    heldBack[otAttack] = IsUnderway(unit);
+    HoldBackMoves(unit, heldBack);
     if (!arrived) return place;
     if (DistanceKmToLocation(unit, order.point) <= GetMapSettings().HOST_TOLERANCE && CanStandAt(guest, unit.Position))
         place.state = LaunchPlace::Ready;

@@ -165,10 +165,12 @@ class ScriptedPerson {
     int ShiftOrNothing() { return OneIn(2) ? ALLEGRO_KEY_LSHIFT : 0; }
 
     Effect Build() {
+        const auto isPossible = [side = m_side](const UnitType& type) {
+            return IsAvailableToPlayer(type, side) && GetRemainingBuildCount(type, side) > 0;
+        };
         std::vector<UnitType*> types;
         for (UnitType* type : UnitTypes())
-            if (!type->CompanionMissile && IsAvailableToPlayer(*type, m_side) && CanBeBuilt(*type, m_side) &&
-                GetRemainingBuildCount(*type, m_side) > 0 && !IsInConstructionQueue(*referenceWorld, m_side, type))
+            if (!type->CompanionMissile && isPossible(*type) && !IsInConstructionQueue(*referenceWorld, m_side, type))
                 types.push_back(type);
         UnitType* type = Pick(types);
         if (!type) return {};
@@ -185,10 +187,11 @@ class ScriptedPerson {
             return found;
         });
         Click([&](GameHud& hud) { hud.production.hoveredType = type; }, ShiftOrNothing());
-        return {"the order for a " + type->Name, [this, isOrdered, applied]() mutable {
+        return {"the order for a " + type->Name, [this, type, isPossible, isOrdered, applied]() mutable {
                     int ordered = int(std::ranges::count_if(Own().Construction, isOrdered));
                     if (HasCarrierThatOrders()) ordered = std::min(ordered, 1);
-                    return std::max(ordered, std::min(applied(), 1));
+                    // It may be banned before the host hears of it.
+                    return std::max({ordered, std::min(applied(), 1), int(!isPossible(*type))});
                 }};
     }
     // By itself, what it lacks.

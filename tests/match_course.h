@@ -27,6 +27,7 @@
 #include "session/view/refusals.h"
 #include "state/map/city.h"
 #include "state/world_events.h"
+#include "state_in_words.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/contacts/contacts.h"
@@ -56,10 +57,7 @@ class MatchCourse {
         Continue();
     }
     // What follows is told in chapters of that name.
-    void GoOnAs(const std::string& name) {
-        EndRecording(name);
-        Continue();
-    }
+    void GoOnAs(const std::string& name) { EndRecording(name); }
     // What a save tells, by the first words of its lines.
     void ReadSave(const std::string& name) {
         EndRecording("loaded again");
@@ -81,19 +79,27 @@ class MatchCourse {
             text += " " + word + " " + std::to_string(what.first) + sum;
         }
         m_known.Say(text);
-        Continue();
     }
     void Compare() {
         if (m_told != referenceWorld->tick) TellHowThingsStand();
+        TellSums("in the end");
         m_known.Begin("messages in the end");
         TellMessages();
         m_listening = nullptr;
         m_known.Compare();
     }
 
+    // What is different now in all that can be counted. The course goes on behind it.
+    void TellSums(const std::string& when) {
+        m_known.Begin("all " + when);
+        m_state.Tell(m_known);
+        Continue();
+    }
+
   private:
     void EndRecording(const std::string& next) {
         if (m_told != referenceWorld->tick) TellHowThingsStand();
+        TellSums("before it is " + next);
         m_known.Begin("before it is " + next);
         TellMessages();
         m_chapter = next + ", minute ";
@@ -210,7 +216,7 @@ class MatchCourse {
         events.journalPauses.Tell([](const Unit*) { Note(LocalPlayer, "is", "stopped by the journal"); });
     }
     static void NoteOffer(const char* what, const DiplomaticOffer& offer) {
-        std::string text;
+        std::string text = offer.IsCounterOffer ? "in return " : "";
         for (const OfferItem& item : offer.Offers) text += std::string(OfferItemNames[item.type]) + " ";
         if (!offer.Requests.empty()) text += "for ";
         for (const OfferItem& item : offer.Requests) text += std::string(OfferItemNames[item.type]) + " ";
@@ -368,6 +374,7 @@ class MatchCourse {
     static inline MatchCourse* m_listening = nullptr;
     KnownCourse m_known;
     MatchRecord m_record;
+    StateInWords m_state;
     int64_t m_end = 0, m_told = -1;
     std::string m_lastEntry, m_chapter = "minute ";
     std::array<std::set<const Technology*>, MaxPlayers> m_researched;

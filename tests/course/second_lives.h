@@ -16,6 +16,7 @@ inline void SaveAndLoad(MatchCourse& course, auto&& load) {
     const SavedDigest saved;
     load("world.txt");
     EXPECT_EQ(saved.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfSave)), "");
+    course.TellSums("once it is loaded");
 }
 
 inline void LetSomebodyJoin(MatchCourse& course) {
@@ -28,6 +29,7 @@ inline void LetSomebodyJoin(MatchCourse& course) {
     ResetWorldToEmpty();
     ASSERT_TRUE(ReadGameSnapshot(snapshot));
     EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), OfRoutes), "");
+    course.TellSums("for who joins");
     Session.AllowedTick = referenceWorld->tick;
     displayWorld = referenceWorld;
     RebuildHeadWorld();

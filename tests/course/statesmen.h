@@ -61,7 +61,11 @@ class Statesmen {
         return items;
     }
     void Offer(int player, int other) {
-        if (FindOpenOfferBetween(player, other)) return;
+        if (const OfferRef open = FindOpenOfferBetween(player, other)) {
+            const DiplomaticOffer answer = MakeCounterOffer(*open);
+            SubmitOffer(*open, CounterOffer);
+            return SubmitOffer(answer, SubmitNewOffer);
+        }
         const OfferItemList gives = PickItems(player, other),
                             wants = Below(2) ? PickItems(other, player) : OfferItemList();
         if (!gives.empty()) SubmitOffer(MakeOffer(player, other, gives, wants), SubmitNewOffer);

@@ -8,6 +8,7 @@
 #include "second_lives.h"
 #include "state/units/route.h"
 #include "state/units/unit_lookup.h"
+#include "units/combat/beams.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
@@ -69,6 +70,7 @@ class Campaign : public PlanningGame {
                 course.Look();
             }
             if (&scene == &scenes[1]) {
+                AddRareThings(base, guard);
                 SaveAndLoad(course, [this](const char* text) { match.LoadSave(text); });
                 TakeCommand();
             }
@@ -91,6 +93,21 @@ class Campaign : public PlanningGame {
             GiveOrder(unit, InitUnitOrder(otFollow, unit.Position, &leader), true);
         }
         return leader.UID;
+    }
+
+    // What games seldom have at the moment when they are saved.
+    static void AddRareThings(Id shooter, Id target) {
+        const WorldScope scope(referenceWorld);
+        AddBeam(*FindMissileTypeByName("OrbitalLaser", true), *FindUnitByUID(shooter), FindUnitByUID(target), {});
+        Region& region = *CurrentMap->Regions.front();
+        region.Highlighted = true;
+        region.HighlightColor = {1, 0.5f, 0, 1};
+        CurrentMap->UnitFilter = std::make_unique<UnitFilter>();
+        UnitFilter& filter = *CurrentMap->UnitFilter;
+        filter.FactionBitscale = ~(1 << LocalPlayer) & 0x3FF;
+        filter.Allowed.set();
+        filter.Allowed.reset(size_t(Type("Helicopter")->PoolIndex));
+        filter.UpdateActive();
     }
 
     // As a click on the map does it.

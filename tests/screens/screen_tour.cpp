@@ -28,11 +28,14 @@
 #include "players/land/ownership_jobs.h"
 #include "render/tile_streaming.h"
 #include "session/event_monitor.h"
+#include "session/game_speed.h"
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/simulation_thread.h"
 #include "start_up_steps.h"
+#include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "state_in_words.h"
 #include "test_display.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
@@ -221,7 +224,8 @@ std::vector<std::string> ScreenTour::ListLines() const {
 
 // ---- The tour ----
 
-ScreenTour::ScreenTour(const std::string& name) : m_known("screens/" + name) {
+ScreenTour::ScreenTour(const std::string& name)
+    : m_known("screens/" + name), m_state(std::make_unique<StateInWords>()) {
     Listen();
     SetDataFolder(BuiltDataFolder);
     m_folders.Put(m_folders.User() + "VARN.CFG",
@@ -396,6 +400,7 @@ void ScreenTour::TellNow(const std::string& chapter, int mostLines) {
     SayNewLines(lines, m_told, mostLines);
     m_told = lines;
     SayStrokes();
+    SayView();
     for (const auto& [sound, times] : std::exchange(m_heard, {})) m_known.Count("heard", sound, times);
     if (IsPainted()) TestDisplay::Screen(chapter.c_str());
 }
@@ -416,6 +421,29 @@ void ScreenTour::SayStrokes() {
     for (const auto& [shader, stroke] : m_strokes.Describe())
         if (std::exchange(m_strokesTold[shader], stroke) != stroke) news += ", " + shader + " " + stroke;
     if (!news.empty()) m_known.Say("painted: " + news.substr(2));
+}
+
+void ScreenTour::SayView() {
+    if (!CurrentMap || !displayWorld) return;
+    const MapStruct& map = *CurrentMap;
+    std::map<std::string, int64_t> now{
+        {"speed", TheSpeedDial ? TheSpeedDial->GetVotedSpeed() : 0},
+        {"scale in %", std::llround(100 * map.TargetMapScale)},
+        {"globe", map.GlobeView},
+        {"east", std::llround(1000 * map.ViewCentre.mapX)},
+        {"south", std::llround(1000 * map.ViewCentre.mapY)},
+        {"follows", map.CameraFollowMeUnitUID},
+        {"overlay", map.DrawOverlayType},
+        {"overlay of nations", map.DrawOwnershipOverlay},
+        {"ranges", map.DrawRadarCoverage ? map.CoverageBitScale : 0},
+        {"ranges of allies", map.DrawRadarCoverageForAllies},
+        {"filter", map.FilterDialog},
+    };
+    for (const UnitNode& node : displayWorld->units)
+        if (node.unit->Selected) now["selected " + node.unit->Type->Name]++;
+    for (const auto& [what, value] : m_view) now.try_emplace(what, 0);
+    for (const auto& [what, value] : now)
+        if (std::exchange(m_view[what], value) != value) m_known.Count("the view", what, value);
 }
 
 void ScreenTour::Hear(const char* what, int sound) {
@@ -501,8 +529,13 @@ void ScreenTour::TellWorld() {
     std::map<std::string, std::string> topics;
     for (const auto& [topic, sum] : WorldDigest(*referenceWorld, WorldDigest::OfGame).Summarise())
         topics[topic] = ShortSum(std::to_string(sum));
-    for (const auto& [topic, sum] : topics)
-        if (std::exchange(m_topics[topic], sum) != sum) m_known.Count("changed in the world", topic + " " + sum);
+    bool isChanged = false;
+    for (const auto& [topic, sum] : topics) {
+        if (std::exchange(m_topics[topic], sum) == sum) continue;
+        m_known.Count("changed in the world", topic + " " + sum);
+        isChanged = true;
+    }
+    if (isChanged) m_state->Tell(m_known);
     if (!Session.replayRecorder) return;
     const auto& messages = Session.replayRecorder->blocks;
     for (size_t i = std::min(std::exchange(m_messages, messages.size()), messages.size()); i < messages.size(); i++)

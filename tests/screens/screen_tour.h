@@ -3,6 +3,7 @@
 #include <atomic>
 #include <deque>
 #include <functional>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
@@ -16,6 +17,7 @@
 struct AtlasSprite;
 struct Color;
 struct MusicTrack;
+class StateInWords;
 
 // The whole program on a single thread, from its main menu on. Mouse and keys follow a list of steps, frame by frame,
 // and what the screen shows is written down for one who knows it. A clock counts the frames, so each run is the same.
@@ -83,6 +85,7 @@ class ScreenTour {
     void SayNewLines(const std::vector<std::string>& now, const std::vector<std::string>& before, int most);
     std::vector<std::string> ListLines() const;
     void SayStrokes();
+    void SayView();  // what is selected, and how the map is looked at, where that has changed
     void SendKey(unsigned type, int key, int letter = 0);
     void SendButton(unsigned type, unsigned button);
 
@@ -108,7 +111,9 @@ class ScreenTour {
     std::map<std::string, std::string> m_strokesTold;  // by shaders
     std::map<std::string, int> m_heard;
     std::string m_music;  // what plays now
+    std::map<std::string, int64_t> m_view;
     std::map<std::string, std::string> m_topics;
+    const std::unique_ptr<StateInWords> m_state;
     std::map<std::string, std::vector<std::string>> m_settings;  // lines, by files
     size_t m_messages = 0;                                       // that were told
 };

@@ -308,6 +308,12 @@ void SelectByMouse(GameTour& tour) {
     tour.Click("ZARAGOZA");
     tell("a city");
     tour.Then([] { ClearUnitSelection(); });
+    tour.Drag({400, 200}, {640, 560});
+    tell("those in a box");
+    tour.Hold(ALLEGRO_KEY_LSHIFT);
+    tour.Drag({641, 200}, {900, 560});
+    tour.Hold(ALLEGRO_KEY_LSHIFT, false);
+    tell("and in another one");
     tour.Drag({400, 200}, {900, 560});
     tell("all in a box");
     tour.Click(ScreenPoint{700, 420}, 2);

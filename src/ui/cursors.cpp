@@ -32,7 +32,7 @@ constexpr int FrameTicks = 5;
 constexpr int LabelTicks = 20;
 constexpr int TextLabel = CursorShapeCount;  // in place of a cursor's number
 constexpr int TooltipSize = 2;
-constexpr int RefusalTicks = 120;
+constexpr int RefusalTicks = 240;
 
 struct MouseCursor {
     std::array<const AtlasSprite*, 20> frames{};

@@ -169,10 +169,14 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     // What an event has stopped stands still until the player says so.
     game.Press("Escape");
     EXPECT_FALSE(IsEventLogOpen());
-    game.Press("j");
-    game.Press("j");
-    EXPECT_FALSE(IsEventLogOpen());
-    EXPECT_TRUE(IsPlayerPausing(0));
+    for (const char* close : {"key j", "click 1"}) {
+        game.MoveMouse({19, 19});  // the journal's button
+        game.Press("j");
+        game.Frames(30);
+        game.Do(close);
+        EXPECT_FALSE(IsEventLogOpen()) << close;
+        EXPECT_TRUE(IsPlayerPausing(0)) << close;
+    }
     game.Press("space");
     EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
     // What a look into the journal has stopped goes on with its end.

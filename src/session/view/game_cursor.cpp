@@ -51,6 +51,7 @@ enum {
     OnTheWayText = 3516,
     StillOrdersText = 3527,
     TakeCityText = 3729,
+    CityAtPeaceText = 3736,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -85,7 +86,13 @@ int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]
 // The left button shells a city; who wants to have it uses the other one.
 bool CanTake(const Unit& unit, const Unit* target) {
     return target && target->City && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
-           IsAtWarWith(LocalPlayer, target->Owner) && !IsPeaceTimerActive();
+           IsNotAlliedWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner) &&
+           !target->City->IsInUnownedRegion() && !IsPeaceTimerActive();
+}
+
+std::string ExplainTaking(const Unit& target) {
+    if (IsAtWarWith(LocalPlayer, target.Owner)) return GetUIString(TakeCityText);
+    return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
 // What the unit that is launched can do at its destination.
@@ -127,7 +134,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order.target);
-            if (CanTake(unit, order.target)) CursorTooltip.line3 = GetUIString(TakeCityText);
+            if (CanTake(unit, order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (several) return CursorTarget;
             ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
             if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
@@ -245,8 +252,7 @@ void UpdateTargetHintText(const Unit* hovered) {
         const std::vector<Unit*> selection = GetSelectedUnitList();
         if (CanTake(*unit, hovered) ||
             std::ranges::any_of(selection, [&](const Unit* member) { return CanTake(*member, hovered); })) {
-            CursorTooltip.line2 = GetUIString(TakeCityText);
-            CursorTooltip.color2 = PaletteHovered;
+            CursorTooltip.line3 = ExplainTaking(*hovered);
         } else if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
             CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
         } else if (const std::string reason = ExplainNoAttack(*unit, *hovered); !reason.empty()) {

@@ -157,11 +157,16 @@ void TellOfReturnToLeader(const std::vector<Unit*>& units) {
 }
 
 // From far above a place near a city looks like the city.
-void TellIfTooFarToBesiege(const Unit& unit, const GlobePoint& point) {
-    constexpr int TooFarText = 3703;
+void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
+    constexpr int TooFarText = 3703, AtPeaceText = 3736;
     constexpr float NearKm = 150;
     const Unit* hovered = GetLiveHoveredHudUnit();
-    if (unit.Type->OccupationRadius <= 0 || (hovered && hovered->City)) return;
+    if (unit.Type->OccupationRadius <= 0) return;
+    if (hovered && hovered->City) {
+        if (BeginsWar(hovered) && IsNotAlliedWith(LocalPlayer, hovered->Owner))
+            CommentClick(FormatText(GetUIString(AtPeaceText), PlayerTable[hovered->Owner].ResolvedName));
+        return;
+    }
     const City* nearest = nullptr;
     float distance = NearKm;
     for (const auto& city : CurrentMap->Cities)
@@ -360,7 +365,7 @@ static void Issue(std::list<OrderPreview> previews) {
         IssuePreview(preview, places);
         if (last.kind == otGoto || last.kind == otAttack) sent.push_back(preview.unit);
         if (last.kind == otLaunchAircraft && last.subject && !IsTutorialRunning())  // a lesson says where
-            TellIfTooFarToBesiege(*last.subject, last.point);
+            TellWhyNoSiege(*last.subject, last.point);
     }
     TellOfReturnToLeader(sent);
 }
@@ -396,7 +401,7 @@ void IssueOrdersAtCursor() {
     }
     if (answered) {
         TellOfReturnToLeader(units);
-        TellIfTooFarToBesiege(*units.front(), *cursor);
+        TellWhyNoSiege(*units.front(), *cursor);
     } else if (!refusal.empty()) {
         RefuseClick(refusal);
         PlaySoundEffect(NoOrderSound, true);

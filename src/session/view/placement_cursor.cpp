@@ -131,21 +131,25 @@ void ShowRangesFrom(Unit& guest, const Unit& host) {
 }
 
 // Units on their way into the world.
-struct PlacedType {
+struct ComingUnit {
     const UnitType* type;
     int64_t uiTick;
+    bool byHand;
 };
-std::vector<PlacedType> PlacedTypes;
+std::vector<ComingUnit> ComingUnits;
 
 }  // namespace
 
-bool WasPlacedByHand(const Unit& unit) {
+void NoteComingUnit(const UnitType& type, bool byHand) { ComingUnits.push_back({&type, UITick, byHand}); }
+
+Arrival FindOutArrival(const Unit& unit) {
     constexpr int64_t LongestWay = 1200;
-    std::erase_if(PlacedTypes, [](const PlacedType& placed) { return UITick - placed.uiTick > LongestWay; });
-    const auto placed = std::ranges::find(PlacedTypes, unit.Type, &PlacedType::type);
-    if (placed == PlacedTypes.end()) return false;
-    PlacedTypes.erase(placed);
-    return true;
+    std::erase_if(ComingUnits, [](const ComingUnit& coming) { return UITick - coming.uiTick > LongestWay; });
+    const auto coming = std::ranges::find(ComingUnits, unit.Type, &ComingUnit::type);
+    if (coming == ComingUnits.end()) return Arrival::Unknown;
+    const bool byHand = coming->byHand;
+    ComingUnits.erase(coming);
+    return byHand ? Arrival::PlacedByHand : Arrival::LeftReserveByItself;
 }
 
 void PlaceUnitsAtCursor() {
@@ -157,7 +161,7 @@ void PlaceUnitsAtCursor() {
     UnitType* type = unit.Type;
     const std::vector<Unit*> companions = GetPlacementUnitList();
     PlaySoundEffect(GetPlacementSound(*type));
-    PlacedTypes.push_back({type, UITick});
+    if (!drop.host) NoteComingUnit(*type, true);
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     if (drop.host)  // all that have room go aboard, one by one
         for (Unit* companion : companions)

@@ -47,13 +47,14 @@ void ForgetUnit(const Unit& unit) {
     if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
 }
 
-// What the player has placed is selected, with the formation that it joined. What the reserve deploys by itself leaves
-// him the unit that he is busy with; what a lesson adds is his to select. The view is his: if it went to the new unit,
-// his next click would go astray.
+// What the player has placed is selected, with the formation that it joined, but not what the reserve deploys by
+// itself. Others leave him the unit that he is busy with; what a lesson adds is his to select. The view is his: if it
+// went to the new unit, his next click would go astray.
 void ShowNewUnit(Unit& unit, bool inFormation) {
+    const Arrival arrival = FindOutArrival(unit);
     const Unit* busyWith = GetSelectedUnit();
     const bool isBusy = busyWith ? busyWith != &unit : IsTutorialRunning();
-    if (!WasPlacedByHand(unit) && isBusy) {
+    if (arrival == Arrival::LeftReserveByItself || (arrival == Arrival::Unknown && isBusy)) {
         unit.Selected = false;
         return;
     }
@@ -76,6 +77,7 @@ void ListenForHud() {
     });
     Happened.unitFreed.Tell(ForgetUnit);
     Happened.unitDeselected.Tell(ForgetHudUnit);
+    Happened.reserveDeploys.Tell([](const Unit& unit) { NoteComingUnit(*unit.Type, false); });
     Happened.ownUnitPlaced.Tell(ShowNewUnit);
     Happened.ownUnitDeployed.Tell([](Unit& unit) { SelectUnitAndShow(unit, false, false); });
     Happened.unitResponded.Tell([](const Unit& unit, int icon) { ShowUnitResponse(unit, icon, true); });

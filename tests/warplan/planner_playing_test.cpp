@@ -143,6 +143,7 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
     ClickButton(SimpleFoot, DetailedViewButton);
     ClickButton(DetailedFoot, EditAttackersButton);
     ClickType(EditorGrid, "MissileSilo", PlanSide::Attackers);
+    plan.SubPlans.front()->EnemyBitscale = GetActivePlayerMask();  // many regions to choose from
     ClickButton(DetailedFoot, EditTargetsButton);
     ClickType(EditorGrid + 106, "VirtualCity", PlanSide::Targets);
     game.Drag(OnScreen({1542, 700}), OnScreen({1542, 900}));

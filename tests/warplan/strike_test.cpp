@@ -104,7 +104,7 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     const std::pair<StrikeObstacle, std::function<void()>> obstacles[] = {
         {StrikeObstacle::OutOfReach, [&] { plan.MaxPlanRange = 500; }},
         {StrikeObstacle::NoWeapons, [&] { plan.AllowNuclear = false; }},
-        {StrikeObstacle::NoTargets, [&] { plan.EnemyBitscale = 0; }},
+        {StrikeObstacle::NoTargets, [&] { plan.EnemyBitscale = 0, plan.IncludeEnemies = false; }},
         {StrikeObstacle::NoTargets,
          [&] {
              plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};

@@ -148,6 +148,7 @@ TEST_F(ViewTest, TheGlobeAndTheFlatMapShowTheSamePlace) {
 }
 
 TEST_F(ViewTest, FlightsTakeTheShortWayAndEase) {
+    LastFrameTime = 1.0 / 60;
     for (bool globe : {false, true}) {
         Look(globe, false, 3);
         ShiftForMapPoint(*map, 0.95f, 0.5f, map->MapShiftX, map->MapShiftY);

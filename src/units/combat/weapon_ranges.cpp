@@ -192,10 +192,8 @@ static float GetGuestStrikeRange(const Unit& unit, const RangeOf& rangeOf) {
             const WeaponConfig* config = GetHostedTypeConfig(unit, *node.type, true);
             if (!config) continue;
             float farthest = 0;
-            for (const MissileLoadEntry& entry : GetMissilesForUnitType(*config, unit.Owner, *node.type)) {
-                float range = IsLoadedMissileUsable(entry, unit.Owner) ? rangeOf(*entry.type, *node.type) : 0;
-                farthest = std::max(farthest, range);
-            }
+            for (const MissileLoadEntry& entry : GetMissilesForUnitType(*config, unit.Owner, *node.type))
+                farthest = std::max(farthest, rangeOf(entry, *node.type));
             if (farthest > 0) best = std::max(best, farthest + GetEffectiveAttackRadius(*node.type, unit.Owner));
         }
     }
@@ -209,21 +207,25 @@ float GetConfiguredStrikeRange(const Unit& unit) {
             if (IsLoadedMissileUsable(entry, unit.Owner))
                 own = std::max(own, GetProjectedValueForUnit(*entry.type, RangeProperty, &unit));
     if (own > 0 && unit.Type->Range > 0) own += GetCombatRadius(unit);
-    return std::max(own, GetGuestStrikeRange(unit, [&](const MissileType& missile, const UnitType& guest) {
-                        return GetProjectedValueForUnitType(missile, RangeProperty, &guest, unit.Owner);
+    return std::max(own, GetGuestStrikeRange(unit, [&](const MissileLoadEntry& entry, const UnitType& guest) {
+                        if (!IsLoadedMissileUsable(entry, unit.Owner)) return 0.0f;
+                        return GetProjectedValueForUnitType(*entry.type, RangeProperty, &guest, unit.Owner);
                     }));
 }
 
 float GetDisplayedAttackRange(const Unit& unit, const Unit* target) {
     AnyElevation anyElevation;
+    // Most weapons are for others, which is told sooner than whether they may be used.
+    auto rangeOf = [&](const MissileLoadEntry& entry) {
+        const bool mayHit = CanBeUsedAgainstUnit(*entry.type, unit, target) && IsLoadedMissileUsable(entry, unit.Owner);
+        return mayHit ? GetEngagementRange(*entry.type, &unit, target, false, false) : 0;
+    };
     float own = 0;
     for (const MissileLoadEntry& entry : unit.Missiles)
-        if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner))
-            own = std::max(own, GetEngagementRange(*entry.type, &unit, target, false, true));
+        if (entry.Count > 0) own = std::max(own, rangeOf(entry));
     if (own > 0 && unit.Type->Range > 0) own += GetEffectiveAttackRadius(*unit.Type, unit.Owner);
-    return std::max(own, GetGuestStrikeRange(unit, [&](const MissileType& missile, const UnitType&) {
-                        return GetEngagementRange(missile, &unit, target, false, true);
-                    }));
+    return std::max(
+        own, GetGuestStrikeRange(unit, [&](const MissileLoadEntry& entry, const UnitType&) { return rangeOf(entry); }));
 }
 
 // ---- Radars ----

@@ -103,6 +103,8 @@ static ContactReach WorkOutReach(const UnitType& type) {
     reach.isSlow = type.UnitClass != SatelliteClass && !type.CompanionMissile;
     for (int player = -1; player < PlayerCount; player++)
         reach.isSlow = reach.isSlow && GetSpeed(type, player) * TickTime <= FastKm;
+    const bool sendsOut = type.HostingSlotCount > (type.CarrySlot >= 0 ? 1 : 0);
+    reach.isModest = reach.isSlow && type.Range <= 0 && !sendsOut && std::ranges::max(reach.weapons) <= WideKm;
     return reach;
 }
 
@@ -170,6 +172,12 @@ bool ContactField::HasNewUnitsNear(const Unit& unit) const {
         if (record.ghost && !record.vis && m_units.news.Touches(record.pos.vector)) return true;
     }
     return false;
+}
+
+bool ContactField::HasNewTargetsNear(const Unit& unit, bool missiles) const {
+    const Layer& layer = missiles ? m_missiles : m_units;
+    if (layer.fresh.list.empty()) return false;
+    return !GetReach(*unit.Type).isModest || layer.news.Touches(unit.Position.vector);
 }
 
 void ContactField::Lay(Layer& layer) {

@@ -20,10 +20,11 @@ struct WorldState;
 
 // The most that a type can do, whatever its owner knows and wherever it stands.
 struct ContactReach {
-    ReachByClass sight;    // of its radars
-    ReachByClass weapons;  // without its own way
-    float cover = -1;      // of the weapons that others are warned of
-    bool isSlow = false;   // it comes no nearer to others until its next search than most do
+    ReachByClass sight;     // of its radars
+    ReachByClass weapons;   // without its own way
+    float cover = -1;       // of the weapons that others are warned of
+    bool isSlow = false;    // it comes no nearer to others until its next search than most do
+    bool isModest = false;  // and strikes no further than most, alone
 };
 
 // A unit or missile as the searches see it.
@@ -80,7 +81,8 @@ class ContactField {
     bool HasNewUnits() const { return !m_units.fresh.list.empty(); }
     // Whether any may see or cover the unit: a few instructions, since most units are far from all that are new.
     bool HasNewUnitsNear(const Unit& unit) const;
-    bool HasNewMissiles() const { return !m_missiles.fresh.list.empty(); }
+    // Whether any may come in reach of the unit, likewise.
+    bool HasNewTargetsNear(const Unit& unit, bool missiles) const;
     ScratchList<Unit*> FindSpotters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindShooters(const Unit& target, Among among) const;
     ScratchList<Unit*> FindTargets(const Unit& unit, const ReachByClass& strike, bool missiles, Among among) const;

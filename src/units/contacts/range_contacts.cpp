@@ -158,7 +158,7 @@ void UpdateEngagementRangeContacts(Unit& unit, const ContactField& field) {
         const bool missiles = kind == MissileTargets;
         if (std::exchange(ready, true)) {
             ExamineDue(schedule, kind, examine);
-            if (missiles ? field.HasNewMissiles() : field.HasNewUnits())
+            if (field.HasNewTargetsNear(unit, missiles))
                 for (Unit* other : field.FindTargets(unit, schedule.strike, missiles, ContactField::New))
                     examine(*other);
         }

@@ -8,7 +8,10 @@
 #include <filesystem>
 #include <fstream>
 #include <malloc.h>
+#include <map>
+#include <mutex>
 #include <stdexcept>
+#include <tuple>
 
 #include "core/threads/parallel.h"
 #include "graph/pixels.h"
@@ -99,9 +102,22 @@ class TileWriter {
         return tile;
     }
     void Write(const char* layer, const std::string& name, const Pixels& pixels, float quality) const {
-        WriteFile(m_folder + layer + "/" + name, EncodeWebP(pixels, quality));
+        WriteFile(m_folder + layer + "/" + name, Encode(pixels, quality));
     }
+    // Half the tiles have neither lights nor slopes.
+    std::vector<uint8_t> Encode(const Pixels& pixels, float quality) const {
+        const std::vector<uint8_t>& data = pixels.data;
+        const bool isPlain = pixels.width == TileWidth && std::equal(data.begin() + 4, data.end(), data.begin());
+        if (!isPlain) return EncodeWebP(pixels, quality);
+        std::lock_guard lock(m_encoding);
+        std::vector<uint8_t>& encoded = m_plain[{data[0], data[1], data[2], data[3], quality}];
+        if (encoded.empty()) encoded = EncodeWebP(pixels, quality);
+        return encoded;
+    }
+
     std::string m_folder;
+    mutable std::mutex m_encoding;
+    mutable std::map<std::tuple<int, int, int, int, float>, std::vector<uint8_t>> m_plain;  // by colour and quality
 };
 
 // Averages blocks of pixels, colours as light.

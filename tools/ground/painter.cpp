@@ -126,7 +126,8 @@ Painter::Painter(const Planet& planet, int width)
       m_land(planet.coasts, width),
       m_width(width),
       m_height(width / 2),
-      m_kmPerPixel(2 * Pi * EarthRadiusKm / float(width)) {}
+      m_kmPerPixel(2 * Pi * EarthRadiusKm / float(width)),
+      m_seaRelief(9 * std::pow(m_kmPerPixel / 5, 0.35f)) {}
 
 // Land and its height, with the fine relief that no survey of this size holds: ridges of 17 km and less, as rough as
 // the country round them.
@@ -265,7 +266,7 @@ Rgb32 Painter::SeaColor(double u, double v) const {
         (planet.ridges.Linear(east - std::floor(east), v) - planet.ridges.Linear(west - std::floor(west), v)) /
             (metres * narrow) +
         (planet.ridges.Linear(u, v + step * 2) - planet.ridges.Linear(u, v - step * 2)) / (2 * metres);
-    float light = 1 + 0.16f * std::tanh(9 * std::pow(m_kmPerPixel / 5, 0.35f) * slope);
+    float light = 1 + 0.16f * std::tanh(m_seaRelief * slope);
     return {ToLinear(color.r * light), ToLinear(color.g * light), ToLinear(color.b * light)};
 }
 

@@ -35,5 +35,5 @@ class Painter {
     const Planet& m_planet;
     Coverage m_land;
     int m_width, m_height;
-    float m_kmPerPixel;
+    float m_kmPerPixel, m_seaRelief;
 };

@@ -29,8 +29,7 @@ void AILocationEvaluation::RaiseTo(const AILocationEvaluation& other) {
     DistancePerPopulation = std::max(DistancePerPopulation, other.DistancePerPopulation);
     DefendedPopulation = std::max(DefendedPopulation, other.DefendedPopulation);
     if (Reach.values.empty()) Reach = other.Reach;
-    for (size_t i = 0; i < other.Reach.values.size(); i++)
-        Reach.values[i] = std::max(Reach.values[i], other.Reach.values[i]);
+    Reach.SetEach([](float a, float b) { return a < b ? b : a; }, Reach, other.Reach);
 }
 
 void AILocationEvaluation::Normalise(const AILocationEvaluation& maxima) {

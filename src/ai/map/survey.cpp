@@ -219,8 +219,7 @@ void AIMapSurvey::InterpolateAIMapCellReach(Vec2 place, int ownRegion, AIReach& 
     float besideShare = SnapToEnds(std::fabs(place.x - own.Centre.x) * float(columns));
     float beyondShare = SnapToEnds(std::fabs(place.y - own.Centre.y) * float(rows));
     float ownShare = 1 - besideShare - beyondShare;
-    for (size_t i = 0; i < reach.values.size(); i++)
-        reach.values[i] = ownShare * own.Reach.values[i] + besideShare * beside.Reach.values[i] +
-                          beyondShare * beyond.Reach.values[i];
+    reach.SetEach([&](float a, float b, float c) { return ownShare * a + besideShare * b + beyondShare * c; },
+                  own.Reach, beside.Reach, beyond.Reach);
     if (ownRegion < regionCount) reach.ClearRegion(ownRegion);
 }

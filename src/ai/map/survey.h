@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -15,13 +16,25 @@ struct City;
 class AIReach {
   public:
     AIReach() = default;
-    AIReach(size_t regions, size_t bands) : values(regions * bands * 2), m_bands(bands) {}
+    AIReach(size_t regions, size_t bands)
+        : values((regions * bands * 2 + AtOnce - 1) / AtOnce * AtOnce), m_bands(bands) {}
 
     float& Area(size_t region, size_t band) { return values[region * m_bands * 2 + band]; }
     float& People(size_t region, size_t band) { return values[(region * 2 + 1) * m_bands + band]; }
     float Area(size_t region, size_t band) const { return values[region * m_bands * 2 + band]; }
     float People(size_t region, size_t band) const { return values[(region * 2 + 1) * m_bands + band]; }
     void ClearRegion(size_t region);
+
+    // Each value from those of others at the same place. The processor takes so many side by side.
+    static constexpr size_t AtOnce = 8;
+    template <class Function, class... Others>
+    void SetEach(Function&& value, const Others&... others) {
+        for (size_t i = 0; i < values.size(); i += AtOnce) {
+            std::array<float, AtOnce> made;
+            for (size_t k = 0; k < AtOnce; k++) made[k] = value(others.values[i + k]...);
+            std::copy(made.begin(), made.end(), &values[i]);
+        }
+    }
 
     std::vector<float> values;
 

@@ -66,14 +66,15 @@ if(NOT SANITIZE)
   foreach(function al_get_next_event al_wait_for_event_timed al_flip_display al_get_mouse_state al_key_down
       clock_nanosleep localtime_r _Z14SteadyClockNowv _Z15GetMicrosecondsv _Z11GetRealTickv
       _Z21StartSimulationThreadv _Z23StartOwnershipMapThreadv
-      _Z16StartPathWorkersv _Z21GetOwnLeaderboardRankv al_clear_to_color
+      _Z16StartPathWorkersv _Z21GetOwnLeaderboardRankv
+      _Z16SearchLanLobbiesRKSt6vectorI11LobbyFilterSaIS0_EE al_clear_to_color
       # what is drawn
       al_draw_prim al_draw_indexed_prim al_draw_vertex_buffer al_draw_indexed_buffer glDrawElements al_create_vertex_decl
       al_create_vertex_buffer al_lock_vertex_buffer al_unlock_vertex_buffer al_set_shader_int al_set_shader_bool
       al_set_shader_float al_set_shader_matrix al_set_shader_float_vector
       # and heard
       _Z15PlaySoundEffectibb _Z15PlayWorldSignali _Z15PlayButtonSoundi _Z19PlayPositionalSoundddifffif
-      _Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE)
+      _Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE _Z16IsSoundAvailablev)
     target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for the sources in tests/screens
   endforeach()
 

@@ -19,6 +19,7 @@
 #include "rules/achievement_names.h"
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
+#include "script/script_context.h"
 #include "session/achievements.h"
 #include "session/event_monitor.h"
 #include "session/music_queries.h"
@@ -239,6 +240,7 @@ class MatchCourse {
         m_told = referenceWorld->tick;
         for (int player = 0; player < PlayerCount; player++)
             if (PlayerTable[player].Active) TellOfNation(player);
+        for (int player = 0; player < PlayerCount; player++) TellScript(player);
         TellOwnUnits();
         TellAchievements();
         std::string sums = "state:" + SumStatistics();
@@ -281,6 +283,22 @@ class MatchCourse {
             for (int kind : {0, 1})
                 m_known.Count(NameOf(player) + Kinds[kind], "against " + NameOf(other),
                               std::llround(100 * std::log2(1 + GetCachedStrength(player, other, kind))));
+        }
+    }
+
+    // What it remembers.
+    void TellScript(int player) {
+        const ScriptContext* script = FindScriptContext(player);
+        for (size_t i = 0; script && i < script->Defines.size(); i++) {
+            const ScriptVariable* variable = script->Variables.Find(int64_t(i) + 1);
+            const ExprValue& value = variable->Value;
+            const std::string subject = "the script of " + NameOf(player) + " says";
+            if (variable->Type() == ScriptVariableType::String)
+                m_known.Count(subject, variable->Name + " " + value.text.c_str());
+            else if (variable->Type() == ScriptVariableType::Set)
+                m_known.Count(subject, "things in " + variable->Name, std::ssize(value.elements));
+            else
+                m_known.Count(subject, variable->Name, variable->Type() == ScriptVariableType::Int ? value.integer : 1);
         }
     }
 

@@ -11,6 +11,8 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "session/view/refusals.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
@@ -19,6 +21,7 @@
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
 class RulesOfPlay {
@@ -84,24 +87,31 @@ class RulesOfPlay {
                 if (!member.unit || !IsAlive(*member.unit)) Suspect("has the dead in its group", unit, Moment);
         }
         if (IsPlane(unit)) LookAtHome(unit);
-        if (!unit.CurrentOrder.empty() && !WaitsForOthers(unit)) Suspect("doesn't go on", unit, Long, StateOf(unit));
+        if (!unit.CurrentOrder.empty() && !WaitsForOthers(unit) && !KeepsWatch(unit))
+            Suspect("doesn't go on", unit, Long, StateOf(unit));
     }
 
-    // Whoever can be named and lives is on the map, aboard or in reserve.
+    // Whoever can be named is on the map, aboard or in reserve, or dead and not yet forgotten.
     void LookForLostOnes(const WorldState& world) {
         std::set<const Unit*> known(DummyUnits[1].begin(), DummyUnits[1].end());
         const auto add = [&](auto& self, const Unit& unit) -> void {
             known.insert(&unit);
             for (const HostedEntry& entry : unit.Hosted) self(self, *entry.unit);
         };
-        for (const UnitNode& node : world.units) add(add, *node.unit);
+        for (const UnitList* list : {&world.units, &world.missiles})
+            for (const UnitNode& node : *list) add(add, *node.unit);
+        for (const UnitList* list :
+             {&world.killedUnits, &world.killedMissiles, &world.retiredUnits, &world.retiredMissiles})
+            for (const UnitNode& node : *list)
+                if (!IsAlive(*node.unit)) add(add, *node.unit);
         for (const PlayerWorldState& player : world.players)
             for (const Unit* unit : player.DisassembledUnits) add(add, *unit);
+        for (const auto& city : CurrentMap->Cities) known.insert(city->CityUnit[world.isHead]);
         for (const UnitHash::Bucket& bucket : world.unitHash.buckets)
             for (const UnitHash::Entry& entry : bucket)
-                if (!entry.unit->MissileType && !entry.unit->City && IsAlive(*entry.unit) &&
-                    !known.contains(entry.unit))
-                    Suspect("lives and is nowhere", *entry.unit, Moment);
+                if (!known.contains(entry.unit))
+                    Suspect("has an id and is nowhere", entry.uid, Moment, 0,
+                            [&] { return "Unit " + std::to_string(entry.uid); });
     }
 
     void LookAboard(const Unit& host) {
@@ -132,6 +142,12 @@ class RulesOfPlay {
         if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked) return true;
         if (order.kind == otBoard && order.opt & OrderOtherTravels) return true;
         return !ExplainWait(unit).empty();
+    }
+    // What can hang in the air stands in its place. Beside its carrier it is supplied there.
+    static bool KeepsWatch(const Unit& unit) {
+        const UnitOrder& order = unit.CurrentOrder.front();
+        return order.kind == otPatrolPoint && !(order.opt & OrderUnitTravels) && unit.Type->CanHangInTheAir &&
+               !IsUnderway(unit);
     }
     // Changes with whatever goes on.
     static double StateOf(const Unit& unit) {

@@ -22,6 +22,7 @@
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
 #include "session/event_monitor.h"
+#include "state/alliance.h"
 #include "state/awaited_answers.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
@@ -87,6 +88,7 @@ class WorldDigest {
         AddBans();
         if (extent >= OfRecording) AddGame();
         if (extent >= OfGame) AddOffersAndChoices();
+        if (extent >= OfGame) AddAlliances(world);
         if (extent == OfSave) AddPlans();
     }
 
@@ -272,6 +274,15 @@ class WorldDigest {
             if (offer->State == OfferOpen)
                 Note(offer->GlobalOfferID, Offers, offer->OfferingSide, offer->ReceivingSide, offer->Offers.size(),
                      offer->Requests.size(), offer->TimeoutTick);
+    }
+
+    void AddAlliances(const WorldState& world) {
+        constexpr uint32_t First = 100;  // behind the players
+        for (size_t i = 0; i < world.alliances.size(); i++) {
+            const Alliance& alliance = world.alliances[i];
+            Note(First + uint32_t(i), Diplomacy, alliance.founder, alliance.Icon, alliance.Policies,
+                 std::hash<std::string>()(alliance.name) >> 12);
+        }
     }
 
     // The places of each.

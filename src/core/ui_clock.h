@@ -8,6 +8,7 @@ extern int64_t UITick;        // 60 a second while frames are drawn; lost ticks 
 extern int64_t FrameCounter;  // frames begun
 extern double LastFrameTime;  // seconds that the last frame took
 extern bool UITickAdvanced;   // the current frame began a new tick
+int GetTicksOfLastFrame();    // lost ones too, for what is to take as long on a slow machine
 
 // The screen whose loop runs; each screen's drawing sets its own number.
 enum ScreenNumber {

@@ -33,14 +33,15 @@ struct RenameBox {
 
 struct PlacementHover {
     UnitType* hoveredType = nullptr;  // in the reserve
-    bool hoveredCanJoin = false;      // as a companion of the ghost
     std::string refusal;              // why the type under the mouse can't be taken
     bool overBar = false;
+    float barBottom = 0;  // 0 while nothing waits in it
 };
 struct Placement : PlacementHover {
     Unit* ghost = nullptr;
     std::vector<Unit*> companions;
     std::vector<const UnitType*> places;  // in the bar, with gaps
+    int64_t takenTick = 0;                // when the last one was taken in hand
 };
 
 struct ProductionHover {

@@ -187,7 +187,8 @@ void DrawChat(GameHud& hud) {
 
 void DrawJournal(GameHud& hud) {
     FinishLayer();
-    if (IsEventLogShown()) return DrawEventLog(ScreenHeight() - hud.unitPanelSize.y);
+    // Under the reserve: whoever takes units from it finds them where they were.
+    if (IsEventLogShown()) return DrawEventLog(hud.placement.barBottom, ScreenHeight() - hud.unitPanelSize.y);
     DrawJournalStrip(hud);
     DrawLatestEventLine(hud);
 }
@@ -246,7 +247,7 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     hud.results.tab = ResultsTableTab;
     hud.results.evaluated = hud.results.outcomeReported = false;
     if (IsBriefingPending()) CloseBottomPanel();
-    if (UITickAdvanced)
+    for (int ticks = UITickAdvanced ? GetTicksOfLastFrame() : 0; ticks > 0; ticks--)
         for (SlidePanel* panel : {&hud.bottomPanel, &hud.leftPanel, &hud.rightPanel, &hud.strip}) panel->Advance();
 
     if (LocalPlayer >= 0 && !IsBriefingPending())

@@ -78,7 +78,7 @@ bool HandleJournalMouse(const MouseButtons& buttons) {
     if (!IsEventLogShown()) return false;
     const EventLogAnswer answer = HandleEventLogClick(buttons.click);
     if (answer == EventLogRefused && (buttons.click || buttons.rightClick)) ShowTutorialBlockedMessage();
-    if (answer == EventLogCloseButton && buttons.click) CloseEventLogAndResume();
+    if (answer == EventLogCloseButton && buttons.click) DismissEventLog();
     return answer != NotOverEventLog;
 }
 

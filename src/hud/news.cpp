@@ -87,6 +87,10 @@ void ShowPauseNews(const std::string& text) {
     std::rotate(All.begin(), it, it + 1);  // it explains what the player sees just now
 }
 
+void RewordPauseNews(const std::string& text, const std::string& newText) {
+    if (text == PauseNews) ShowPauseNews(newText);
+}
+
 void WithdrawPauseNews() { WithdrawNews(std::exchange(PauseNews, {})); }
 
 void ClearNews() { All.clear(); }

@@ -9,7 +9,8 @@
 
 enum class NewsOf { Others, Us };
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom);
-void WithdrawNews(const std::string& text);   // it is out of date
-void ShowPauseNews(const std::string& text);  // until time runs again
+void WithdrawNews(const std::string& text);                                 // it is out of date
+void ShowPauseNews(const std::string& text);                                // until time runs again
+void RewordPauseNews(const std::string& text, const std::string& newText);  // if that is what it says
 void WithdrawPauseNews();
 void ClearNews();

@@ -111,12 +111,30 @@ void AnnounceResult(const DiplomaticVote& vote) {
     ShowNews(TellOfVote(vote, vote.passed ? 2339 : 2340), vote.passed ? PaletteGood : WarColour, NewsOf::Us);
 }
 
+std::string ExplainPause(const EventLogEntry& reason) {
+    constexpr int PausedText = 3675;
+    return FormatText(GetUIString(PausedText), reason.text);
+}
+
 // Whoever presses the space bar now would let time run again.
 void TellWhyGamePauses(const Unit*) {
-    constexpr int PausedText = 3675;
     if (EventLog.empty() || IsPlayerPausing(LocalPlayer)) return;
-    const EventLogEntry& newest = *std::ranges::max_element(EventLog, {}, &EventLogEntry::postTime);
-    ShowPauseNews(FormatText(GetUIString(PausedText), newest.text));
+    ShowPauseNews(ExplainPause(*std::ranges::max_element(EventLog, {}, &EventLogEntry::postTime)));
+}
+
+void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
+    if (InHeadWorld()) return;
+    EventLogEntry* news = FindNewsOfStrike(*city.City);
+    if (!news) return;
+    const std::string before = ExplainPause(*news);
+    AddStriker(*news, strike.attacker, strike.type);
+    RewordPauseNews(before, ExplainPause(*news));
+}
+
+void TellOfNuclearBlast(int attacker, const GlobePoint& place) {
+    constexpr int NuclearBlastText = 3714;
+    if (!InHeadWorld())
+        NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[attacker])), place);
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -169,6 +187,8 @@ void ListenForWorldNotices() {
         constexpr int DeployedText = 3690;
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
     });
+    Happened.peopleKilled.Tell(TellWhoStruck);
+    Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });

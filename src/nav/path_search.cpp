@@ -1,6 +1,8 @@
 #include "nav/path_search.h"
 
 #include <algorithm>
+#include <limits>
+#include <queue>
 #include <vector>
 
 #include "core/threads/thread_settings.h"
@@ -199,6 +201,8 @@ class Search {
     int64_t count = 0;
 };
 
+constexpr int NoArea = 0xFFFF;
+
 void BeginRoute(Route& route, const GlobePoint& from, const GlobePoint& to) {
     route.Clear();
     route.start = from;
@@ -210,7 +214,7 @@ bool SearchWay(Route& route, const Rules& rules, const EncodedMapRaster& raster,
                const GlobePoint& to) {
     BeginRoute(route, from, to);
     int area = DecodeCellConnectionArea(raster.SampleAt(from.mapX, from.mapY));
-    if (area == 0xFFFF || area != DecodeCellConnectionArea(raster.SampleAt(to.mapX, to.mapY))) return false;
+    if (area == NoArea || area != DecodeCellConnectionArea(raster.SampleAt(to.mapX, to.mapY))) return false;
 
     std::vector<int32_t> way;
     if (rules.IsBlocked(GreatCircleArc(from.vector, to.vector)) &&
@@ -226,6 +230,8 @@ bool SearchWay(Route& route, const Rules& rules, const EncodedMapRaster& raster,
     go(to.vector);
     return true;
 }
+
+constexpr float NoWay = std::numeric_limits<float>::infinity();
 
 // The players over whose land the way may lead; 0 when territory doesn't matter.
 uint32_t CollectOpenTerritory(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
@@ -299,6 +305,53 @@ bool FindPathForUnit(Route& route, const MapStruct& map, const GlobePoint& from,
 
 bool FindPathForRecord(Route& route, const MapStruct& map, const Unit* unit) {
     return FindPathForUnit(route, map, route.start, route.end, unit, true, true);
+}
+
+// ---- How long many ways are ----
+
+WaysEnd::WaysEnd(const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& to)
+    : place(to), area(DecodeCellConnectionArea(raster.SampleAt(to.mapX, to.mapY))) {
+    const GeneralRules rules(graph);
+    rules.VisitEntryNodes([&](int32_t node) {
+        const GreatCircleArc step(graph.nodes[node], to.vector);
+        if (!rules.IsBlocked(step)) lastSteps.push_back({node, step.angle});
+    });
+}
+
+WaysFrom::WaysFrom(const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from)
+    : m_graph(graph),
+      m_place(from),
+      m_area(DecodeCellConnectionArea(raster.SampleAt(from.mapX, from.mapY))),
+      m_lengths(graph.nodes.size(), NoWay) {
+    using Reached = std::pair<float, int32_t>;  // the length, and the node
+    std::priority_queue<Reached, std::vector<Reached>, std::greater<>> open;
+    auto reach = [&](int32_t node, float length) {
+        if (length >= m_lengths[node]) return;
+        m_lengths[node] = length;
+        open.emplace(length, node);
+    };
+    const GeneralRules rules(graph);
+    rules.VisitEntryNodes([&](int32_t node) {
+        const GreatCircleArc step(from.vector, graph.nodes[node]);
+        if (!rules.IsBlocked(step)) reach(node, step.angle);
+    });
+    while (!open.empty()) {
+        const auto [length, node] = open.top();
+        open.pop();
+        if (length > m_lengths[node]) continue;
+        for (int edge = graph.firstEdge[node]; edge < graph.firstEdge[node + 1]; edge++)
+            if (rules.IsUsable(node, edge)) reach(graph.edges[edge].target, length + graph.edges[edge].cost);
+    }
+}
+
+float WaysFrom::LengthTo(const WaysEnd& end) const {
+    if (m_area == NoArea || m_area != end.area) return NoWay;
+    const GreatCircleArc straight(m_place.vector, end.place.vector);
+    if (!GeneralRules(m_graph).IsBlocked(straight)) return straight.angle;
+    float shortest = NoWay;
+    for (const WaysEnd::LastStep& step : end.lastSteps)
+        shortest = std::min(shortest, m_lengths[step.node] + step.length);
+    return shortest;
 }
 
 // ---- Straight moves ----

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "core/geometry/globe.h"
 
@@ -48,6 +49,35 @@ bool SearchGeneral(Route& route, const CPGraph& graph, const EncodedMapRaster& r
 // Over territory of the players in the mask alone.
 bool SearchRestricted(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
                       const GlobePoint& to, uint32_t mask);
+
+// ---- How long many ways are, where territory doesn't matter ----
+
+// A place to go to, and the nodes that see it.
+struct WaysEnd {
+    WaysEnd(const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& to);
+
+    GlobePoint place;
+    int area;
+    struct LastStep {
+        int32_t node;
+        float length;
+    };
+    std::vector<LastStep> lastSteps;
+};
+
+// Finds the ways from a place to all nodes in the time of a few searches, and then tells at once how far any other is.
+class WaysFrom {
+  public:
+    WaysFrom(const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from);
+    const GlobePoint& Place() const { return m_place; }
+    float LengthTo(const WaysEnd& end) const;  // in radians, as the route's total; infinite without a way
+
+  private:
+    const CPGraph& m_graph;
+    GlobePoint m_place;
+    int m_area;
+    std::vector<float> m_lengths;  // by node
+};
 
 // ---- Over water to a landing place and on over land ----
 

@@ -139,6 +139,9 @@ bool CameraFlight::Start(MapStruct& map, int64_t duration, float toX, float toY)
 
 void CameraFlight::Update(MapStruct& map) {
     if (Active) {
+        const int lost = GetTicksOfLastFrame() - 1;
+        StartTick -= lost;
+        EndTick -= lost;
         DriftX = DriftY = 0;
         float fromX, fromY, toX, toY;
         ShiftForMapPoint(map, FromX, FromY, fromX, fromY);

@@ -166,6 +166,7 @@ void ResolveCheckedMissileTypes() {
         }
     }
     for (UnitType* type : types) GatherTargetingChecks(*type);
+    NoteWhetherReachChangesValues();
     ClearCheckedMissileTypes();
 }
 

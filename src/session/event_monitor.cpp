@@ -10,6 +10,7 @@
 #include "core/ui_clock.h"
 #include "net/messages/events.h"
 #include "net/network_frame.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/journal.h"
 #include "session/game_speed.h"
@@ -172,6 +173,11 @@ enum {
     ShotBeforeTreatyText = 3687,
     InvadedInWarText = 3688,
     InvadedInPeaceText = 3689,
+    NuclearStrikeText = 3710,
+    ChemicalStrikeText = 3711,
+    BiologicalStrikeText = 3712,
+    OtherStrikeText = 3713,
+    DefendersText = 3730,
 };
 
 std::vector<EventCode> Codes;
@@ -179,6 +185,12 @@ std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep
 
 std::string NameOfPlayer(int64_t player) {
     return player >= 0 && player < PlayerCount ? PlayerTable[player].ResolvedName : "";
+}
+std::string NamesOfPlayers(uint32_t mask) {
+    std::string names;
+    for (int player = 0; player < PlayerCount; player++)
+        if (mask >> player & 1) names += (names.empty() ? "" : ", ") + NameOfPlayer(player);
+    return names;
 }
 std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
 std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
@@ -218,12 +230,8 @@ std::string Spell(Word word, const EventParams& event) {
             return other && HidesOwnershipFrom(*other, LocalPlayer) ? "???" : OwnerOf(other);
         case PlayerName:
             return NameOfPlayer(event.value);
-        case PlayerNames: {
-            std::string names;
-            for (int player = 0; player < PlayerCount; player++)
-                if (event.value >> player & 1) names += (names.empty() ? "" : ", ") + NameOfPlayer(player);
-            return names;
-        }
+        case PlayerNames:
+            return NamesOfPlayers(uint32_t(event.value));
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
@@ -273,14 +281,22 @@ std::string Counted(const std::string& text, int count) {
     return count > 1 ? FormatText("%s  x%d", text, count) : text;
 }
 
+std::string AddStrikers(std::string text, const CityStrikers& strikers) {
+    for (const auto& [players, format] :
+         {std::pair(strikers.nuclear, NuclearStrikeText), std::pair(strikers.chemical, ChemicalStrikeText),
+          std::pair(strikers.biological, BiologicalStrikeText), std::pair(strikers.conventional, OtherStrikeText)})
+        if (players) text = FormatText(GetUIString(format), text, NamesOfPlayers(players));
+    return strikers.defenders ? FormatText(GetUIString(DefendersText), text) : text;
+}
+
 // An entry of a moment ago that can stand for a new one too.
 template <class Test>
-EventLogEntry* FindLikeEntry(int number, Test&& isLike) {
+EventLogEntry* FindLikeEntry(Test&& isLike) {
     constexpr size_t lookedAt = 8;
     constexpr int64_t uiTicks = 600;
     for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
         EventLogEntry& entry = EventLog[i];
-        if (entry.code == number && UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
+        if (UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
     }
     return nullptr;
 }
@@ -289,7 +305,7 @@ void CountInto(EventLogEntry& entry, const std::string& text) {
     entry.count++;
     entry.tick = GetCurrentWorld()->tick;
     entry.postTime = UITick;
-    entry.text = Counted(text, entry.count);
+    entry.text = AddStrikers(Counted(text, entry.count), entry.strikers);
 }
 
 // What is counted adds up.
@@ -297,8 +313,9 @@ bool JoinWithLikeEvent(int number, const EventParams& params) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
-    EventLogEntry* like = FindLikeEntry(number, [&](const EventLogEntry& entry) {
-        return adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count);
+    EventLogEntry* like = FindLikeEntry([&](const EventLogEntry& entry) {
+        return entry.code == number &&
+               (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
     });
     if (!like) return false;
     if (adds) like->about.value += params.value;
@@ -408,13 +425,35 @@ const EventLogEntry& GetLatestEvent() {
     return loss != EventLog.end() && UITick - loss->postTime <= uiTicks ? *loss : EventLog.front();
 }
 
+EventLogEntry* FindNewsOfStrike(const City& city) {
+    return FindLikeEntry([&](const EventLogEntry& entry) {
+        const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
+        return row != std::end(CodeRows) && row->second == GroupedNumber && entry.about.city == &city &&
+               entry.tick == GetCurrentWorld()->tick;
+    });
+}
+
+void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
+    CityStrikers& strikers = news.strikers;
+    const int kind = type ? type->Type : int(ExplosionConventional);
+    uint32_t& players = kind == ExplosionNuclear      ? strikers.nuclear
+                        : kind == ExplosionChemical   ? strikers.chemical
+                        : kind == ExplosionBiological ? strikers.biological
+                                                      : strikers.conventional;
+    if (&players == &strikers.conventional && attacker == news.about.city->Owner)
+        strikers.defenders = true;
+    else
+        players |= 1u << attacker;
+    news.text = AddStrikers(Counted(FormatEvent(news.code, news.about), news.count), strikers);
+}
+
 void NoteInJournal(const std::string& news, const GlobePoint& place) {
     if (LocalPlayer < 0 || !GetCurrentWorld()) return;
     const bool isSomewhere = CurrentMap && (place.mapX != 0 || place.mapY != 0);
     const std::string text = isSomewhere ? AddPlace(news, place) : news;
-    if (EventLogEntry* like =
-            FindLikeEntry(0, [&](const EventLogEntry& entry) { return entry.text == Counted(text, entry.count); }))
-        return CountInto(*like, text);
+    EventLogEntry* like = FindLikeEntry(
+        [&](const EventLogEntry& entry) { return entry.code == 0 && entry.text == Counted(text, entry.count); });
+    if (like) return CountInto(*like, text);
     EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
 

@@ -12,6 +12,7 @@
 
 class BitExchange;
 struct City;
+struct ExplosionType;
 struct Technology;
 struct Unit;
 struct UnitType;
@@ -56,6 +57,12 @@ std::string FormatEvent(int code, const EventParams& params);
 // What has no code: it stops nothing. With a place the text says where, and a click leads there.
 void NoteInJournal(const std::string& news, const GlobePoint& place = {});
 
+// Who struck a city, a bit for each nation.
+struct CityStrikers {
+    uint32_t nuclear = 0, chemical = 0, biological = 0, conventional = 0;
+    bool defenders = false;  // whose shots at others fell short
+};
+
 struct EventLogEntry {
     enum Kind { Plain, OfUnit, OfUnitType, OfCity, OfTechnology };  // what a click shows
 
@@ -67,10 +74,14 @@ struct EventLogEntry {
     int64_t postTime = 0;  // UI tick
     int32_t code = 0;      // 0: none
     int count = 1;         // of like events that it stands for
+    CityStrikers strikers{};
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first
+// The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
+EventLogEntry* FindNewsOfStrike(const City& city);
+void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
 // The newest, but for a loss of a moment ago, which other news would hide.
 const EventLogEntry& GetLatestEvent();
 void ClearEventLog();

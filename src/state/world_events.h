@@ -12,6 +12,7 @@ struct DiplomaticOffer;
 struct DiplomaticVote;
 struct EventCode;
 struct ExplosionType;
+struct GlobePoint;
 struct LightDamageArea;
 struct MapStruct;
 struct MissileType;
@@ -66,6 +67,7 @@ struct WorldEvents {
     Event<const StrikeFacts&, const Unit&, int> peopleKilled;  // in a city, so many
     Event<const StrikeFacts&, const Unit&> unitKilled;
     Event<int, const ExplosionType*, int> peopleDiedLater;  // of whose strike, so many
+    Event<int, const GlobePoint&> nuclearBlast;             // of whom and where, if it spared all cities
     Event<const Unit&, int> massacreReported;               // in a city of that player
     Event<int, int> allyStruck;                             // by whom, and whom
     Event<> radiationRose;

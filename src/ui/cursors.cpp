@@ -131,6 +131,7 @@ bool IsPointerOnRefusal() {
 }
 
 void DrawRefusal() {
+    refusal.expiry -= GetTicksOfLastFrame() - 1;
     if (UITick >= refusal.expiry) return;
     const Vec2 place = PlaceBesidePointer(refusal.place);
     DrawTooltipLines({{refusal.reason, refusal.color}}, place.x, place.y);

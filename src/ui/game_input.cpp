@@ -103,6 +103,11 @@ InputRecord* PollGameInput(bool takeQueued, bool& suppress, bool& selection) {
     return record;
 }
 
+void PutBackGameInput(const InputRecord& record, bool first) {
+    queue.insert(first ? queue.begin() : queue.end(), record);
+    GameInputPending = true;
+}
+
 void ClearGameInputQueue() {
     queue.clear();
     GameInputPending = false;

@@ -10,6 +10,7 @@ struct InputRecord;
 // only moves and turns of the wheel are given. `suppress` and `selection` are the loop's marks of a running drag of the
 // map and of the selection box: a release that ends one clears it.
 InputRecord* PollGameInput(bool takeQueued, bool& suppress, bool& selection);
+void PutBackGameInput(const InputRecord& record, bool first);  // it comes again, before the others or behind them
 void ClearGameInputQueue();
 
 // The map goes on moving when a drag ends, and slows down at the same rate whatever the frame rate.

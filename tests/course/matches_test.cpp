@@ -3,12 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "core/text/language.h"
+#include "core/text/parser.h"
 #include "core_folders.h"
 #include "free_match.h"
 #include "game_participant.h"
 #include "match_course.h"
 #include "own_process.h"
 #include "players/surrender.h"
+#include "script/player_events.h"
+#include "script/script_steps.h"
 #include "second_lives.h"
 #include "session/head_world.h"
 #include "statesmen.h"
@@ -30,6 +33,8 @@ void Hasten(GameParameters& setup) {
     ApplyAdvancedSettings(rules, setup);
 }
 
+void Harden(GameParameters& setup) { setup.AIDifficulty = 5; }
+
 struct KnownMatch {
     const char* name;
     MatchChoice choice;
@@ -42,6 +47,7 @@ struct KnownMatch {
         Statesman,      // of all nations
     } person = None;
     bool isSecond = false;  // in its program, where the first one leaves nothing behind
+    int busyNation = -1;
 };
 
 void PrintTo(const KnownMatch& match, std::ostream* out) { *out << match.name; }
@@ -51,6 +57,16 @@ class Match : public GameParticipant {
     explicit Match(const KnownMatch& known)
         : GameParticipant(known.choice.seed), m_known(known), m_match(known.choice) {
         rounds = 0;
+        if (known.busyNation >= 0) {
+            const GuardedLoad guard;
+            std::ifstream file(std::string(SourceFolder) + "/tests/course/busy_nation.txt");
+            const std::string script(std::istreambuf_iterator<char>(file), {});
+            Parser reader = Parser::FromText(script, "busy_nation.txt");
+            reader.MatchKeyword("EVENTS");
+            ReadPlayerEvents(referenceWorld->players[known.busyNation], reader, known.busyNation);
+            ResolveAllScriptNames();
+            RebuildHeadWorld();
+        }
         if (known.person == KnownMatch::Statesman) m_statesmen.emplace(known.choice.seed);
         if (known.person == KnownMatch::None || known.person == KnownMatch::Statesman) return;
         if (known.person == KnownMatch::IsAttacked) {
@@ -113,13 +129,13 @@ class Match : public GameParticipant {
 std::vector<KnownMatch> ListMatches() {
     const std::string scenarios = "Scenario/NarrowSea/";
     return {
-        {"conquest", {.mode = "Conquest", .seed = 2, .setUp = Hasten}, 5},
+        {"conquest", {.mode = "Conquest", .seed = 2, .setUp = Hasten}, 5, KnownMatch::None, false, 1},
         {"blitz", {.mode = "Blitz", .map = "Maps/two_blocs.txt", .setUp = Hasten}, 1.2},
         {"standoff", {.mode = "Standoff", .map = "Maps/earth_8.txt", .seed = 3, .setUp = Hasten}, 2},
         {"opening", {.mode = "Conquest", .map = "Maps/earth_8.txt", .seed = 4}, 4},
         {"person", {.seed = 5, .idlePerson = 0}, 2, KnownMatch::HasEverything},
         {"person_on_earth",
-         {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3},
+         {.mode = "Blitz", .map = "Maps/earth_8.txt", .seed = 6, .idlePerson = 3, .setUp = Harden},
          1.5,
          KnownMatch::HasEverything},
         {"attacked", {.seed = 7, .idlePerson = 0, .setUp = Hasten}, 3, KnownMatch::IsAttacked},

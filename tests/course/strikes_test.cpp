@@ -22,8 +22,10 @@ class PlannedWar : public PlanningGame {
         for (const char* type : {"RadarStation", "CommandPost", "AirBase", "MissileSilo", "Tank"})
             for (const char* city : {"Moscow", "Kyiv"})
                 if (FindCityByName(city, false)) Add(type, enemy, Near(city, 80, 60));
-        MakePlan({"MissileSilo", "MissileSubmarine", "AirBase"}, {"RadarStation", "MissileSilo", "VirtualCity"})
-            .Command(PlayerAISubPlan::Restart);
+        PlayerAISubPlan& strike =
+            MakePlan({"MissileSilo", "MissileSubmarine", "AirBase"}, {"RadarStation", "MissileSilo", "VirtualCity"});
+        strike.RebuildWarhead = true;
+        strike.Command(PlayerAISubPlan::Restart);
         while (referenceWorld->tick < 5 * MatchCourse::Minute && !referenceWorld->gameOver) {
             Frame();
             course.Look();

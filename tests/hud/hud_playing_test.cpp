@@ -344,9 +344,23 @@ TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
 
     OpenEventLogForPause(nullptr);
     game.Frames(30);
-    const Vec2 beside{ship.x + GetEventLogRight() / hudkit::Sx(1), ship.y};
-    ClickAlong(beside, beside, isOver("Frigate"));
+    ClickAlong(ship, ship, isOver("Frigate"));
     EXPECT_TRUE(GetPlacementUnit());
+}
+
+// The mouse jumps there and clicks faster than pictures come: each click takes one, and one too many loses none.
+TEST_F(HudPlaying, HastyClicksTakeUnitsFromTheReserve) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 4);
+    game.Frames(2);
+    const ScreenPoint tanks = OnScreen(FindAlong({60, 150}, {500, 600}, [] {
+        const UnitType* type = TheHud().placement.hoveredType;
+        return type && type->Name == "Tank";
+    }));
+    game.MoveMouse({640, 360});
+    game.Do(FormatText("mousemove --window %s %d %d click --repeat 6 --delay 1 1", GetWindowName(), tanks.x, tanks.y));
+    ASSERT_TRUE(GetPlacementUnit());
+    EXPECT_EQ(GetPlacementUnitList().size(), 3u);
 }
 
 TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntries) {

@@ -1,5 +1,6 @@
 #include "nav/path_search.h"
 
+#include <limits>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -87,4 +88,29 @@ TEST(PathSearch, WaysOverTheEarthNeverCrossACoastAndAreTheSameOnEveryThread) {
                                                [](auto& a, auto& b) { return a.arc.end == b.arc.end; }));
             }
     }
+}
+
+TEST(PathSearch, LengthsOfManyWaysAreThoseOfTheRoutes) {
+    int lost = 0;
+    for (int layer = 0; layer < MovementLayerCount; layer++) {
+        SCOPED_TRACE(layer);
+        const MadeLayer& made = EarthLayer(layer);
+        const std::vector<Journey> journeys = RandomJourneys(layer, 30, 5 + layer);
+        std::vector<WaysEnd> ends;
+        for (const Journey& journey : journeys) ends.emplace_back(*made.graph, *made.raster, journey.to);
+        for (const Journey& one : journeys) {
+            const WaysFrom ways(*made.graph, *made.raster, one.from);
+            for (const WaysEnd& end : ends) {
+                Route route;
+                const bool found = SearchGeneral(route, *made.graph, *made.raster, one.from, end.place);
+                const float length = ways.LengthTo(end);
+                lost += !found;
+                if (found)
+                    EXPECT_NEAR(length, route.total, 1e-5f);
+                else
+                    EXPECT_EQ(length, std::numeric_limits<float>::infinity());
+            }
+        }
+    }
+    EXPECT_GT(lost, 0);  // over the sea
 }

@@ -77,6 +77,15 @@ KNOWN_SCREEN(AWarTakesItsCourse) {
     tour.Press(ALLEGRO_KEY_P);
     tour.Wait(40);
     tour.ClickAll({"BUILDINGS", "MISSILES AND BOMBS"}, 30);
+    constexpr ScreenPoint CruiseMissile{892, 318}, AntiSatelliteMissile{1021, 305};
+    for (const ScreenPoint weapon : {CruiseMissile, AntiSatelliteMissile, CruiseMissile})
+        for (int count = 0; count < 2; count++) tour.Click(weapon);
+    tour.Hold(ALLEGRO_KEY_ALT);  // orders five at a time, and takes up to five of a kind back
+    tour.Click(AntiSatelliteMissile);
+    tour.Wait(5);
+    tour.Tell("ordered missiles", 20);
+    tour.ClickAnswers({230, 100}, {430, 640}, 1, 30);
+    tour.Hold(ALLEGRO_KEY_ALT, false);
     tour.Then([&tour] { tour.TurnWheel({850, 400}, -3); });
     tour.Wait(10);
     tour.Tell("further down", 30);

@@ -24,6 +24,7 @@
 #include "menus/main/main_menu.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
+#include "platform/lan_lobby.h"
 #include "players/land/ownership_jobs.h"
 #include "render/tile_streaming.h"
 #include "session/event_monitor.h"
@@ -99,8 +100,21 @@ void __wrap__Z19PlayPositionalSoundddifffif(double x, double y, int sound, float
 }
 void __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, const std::vector<MusicTrack>& tracks);
 void __wrap__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, const std::vector<MusicTrack>& tracks) {
-    ScreenTour::Hear("music", list);
-    __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(list, tracks);
+    if (ScreenTour::running)
+        ScreenTour::HearMusic(tracks);
+    else
+        __real__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(list, tracks);
+}
+// Music is chosen as where there is a sound device.
+bool __real__Z16IsSoundAvailablev();
+bool __wrap__Z16IsSoundAvailablev() { return ScreenTour::running || __real__Z16IsSoundAvailablev(); }
+
+// How long a search takes depends on the machine.
+using Lobbies = std::vector<LobbyListing>;
+Lobbies __real__Z16SearchLanLobbiesRKSt6vectorI11LobbyFilterSaIS0_EE(const std::vector<LobbyFilter>& filters);
+Lobbies __wrap__Z16SearchLanLobbiesRKSt6vectorI11LobbyFilterSaIS0_EE(const std::vector<LobbyFilter>& filters) {
+    ScreenTour::lobbiesAnswer.wait(false);
+    return __real__Z16SearchLanLobbiesRKSt6vectorI11LobbyFilterSaIS0_EE(filters);
 }
 
 int __wrap__Z21GetOwnLeaderboardRankv() { return 3; }  // known whenever the others' programs answer
@@ -406,6 +420,11 @@ void ScreenTour::SayStrokes() {
 
 void ScreenTour::Hear(const char* what, int sound) {
     if (running) running->m_heard[what + (" " + std::to_string(sound))]++;
+}
+void ScreenTour::HearMusic(const std::vector<MusicTrack>& tracks) {
+    std::string files = "music";
+    for (const MusicTrack& track : tracks) files += " " + track.file;
+    if (std::exchange(running->m_music, files) != files) running->m_heard[files]++;
 }
 
 std::vector<std::string> ScreenTour::Read(const std::function<void()>& draw) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <set>
@@ -14,6 +15,7 @@
 
 struct AtlasSprite;
 struct Color;
+struct MusicTrack;
 
 // The whole program on a single thread, from its main menu on. Mouse and keys follow a list of steps, frame by frame,
 // and what the screen shows is written down for one who knows it. A clock counts the frames, so each run is the same.
@@ -56,8 +58,14 @@ class ScreenTour {
     static bool IsPainted();
     static bool IsSeen() { return running && running->m_seen; }
     static void Hear(const char* what, int sound);
+    static void HearMusic(const std::vector<MusicTrack>& tracks);
     bool NextEvent(void* event);
     void EndFrame();
+    static inline std::atomic<bool> lobbiesAnswer = false;
+    static void LetLobbiesAnswer() {
+        lobbiesAnswer = true;
+        lobbiesAnswer.notify_all();
+    }
     ScreenPoint mouse{640, 360};
     unsigned heldButtons = 0;
     std::set<int> heldKeys;
@@ -78,7 +86,9 @@ class ScreenTour {
     void SendKey(unsigned type, int key, int letter = 0);
     void SendButton(unsigned type, unsigned button);
 
-    struct Over {};  // ends the program's loops
+    struct Over {  // ends the program's loops
+        Over() { LetLobbiesAnswer(); }
+    };
 
     KnownCourse m_known;
     TestFolders m_folders;
@@ -97,6 +107,7 @@ class ScreenTour {
     Strokes m_strokes;                                 // of the last frame
     std::map<std::string, std::string> m_strokesTold;  // by shaders
     std::map<std::string, int> m_heard;
+    std::string m_music;  // what plays now
     std::map<std::string, std::string> m_topics;
     std::map<std::string, std::vector<std::string>> m_settings;  // lines, by files
     size_t m_messages = 0;                                       // that were told

@@ -111,6 +111,7 @@ KNOWN_SCREEN(TheGameAndItsPanels) {
     tour.Hold(ALLEGRO_KEY_LSHIFT, false);
     tour.Press(ALLEGRO_KEY_S);
     tour.Wait(40);
+    tour.Then([] { PutUnit("CommandPost", LocalPlayer, 0.49f, 0.272f); });
     tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
     Negotiate(tour);
     PlayWithAnother(tour);
@@ -518,6 +519,19 @@ KNOWN_SCREEN(TheCampaign) {
     tour.Run();
 }
 
+void LookAtASiege(MenuTour& tour) {
+    tour.Then([] {
+        const GlobePoint& place = FindCityByName("Oran", true)->Position;
+        for (const float aside : {0.0003f, 0.0006f}) PutUnit("Tank", LocalPlayer, place.mapX + aside, place.mapY);
+    });
+    for (const float minutes : {0.02f, 0.02f, 0.1f}) {
+        tour.LetPass(minutes);
+        tour.Then([] { SelectUnitAndShow(*FindCityByName("Oran", true)->CityUnit[0], false, true); });
+        tour.Wait(40);
+        tour.Tell("before a city", 60);
+    }
+}
+
 KNOWN_SCREEN(TheLessons) {
     MenuTour tour("lessons");
     tour.Wait(30);
@@ -545,6 +559,8 @@ KNOWN_SCREEN(TheLessons) {
     read("it has fought");
     tour.Press(ALLEGRO_KEY_ENTER);
     read("the next lesson");
+    tour.Press(ALLEGRO_KEY_ENTER);
+    LookAtASiege(tour);
     tour.Run();
 }
 
@@ -580,6 +596,7 @@ void HostAGame(MenuTour& tour) {
     tour.Wait(12);
     tour.Open("Find a game");
     tour.ClickAll({"Size", "Only rated games"});
+    tour.Then(ScreenTour::LetLobbiesAnswer);
     tour.Leave();
     tour.Click("Multiplayer");
     tour.Wait(12);
@@ -684,6 +701,14 @@ KNOWN_SCREEN(ANewGameIsSetUp) {
     tour.Tell("with new rules");
     tour.Open("Forces");
     tour.ClickDown(160, 150, 600, 66);
+    tour.ClickDown(762, 196, 560, 90);  // technologies, which then stand below the chosen units
+    for (const int x : {460, 220}) {
+        tour.Then([&tour, x] { tour.TurnWheel({x, 400}, -40); });
+        tour.Wait(3);
+        tour.ClickDown(x, 450, 600, 50);
+        tour.Then([&tour, x] { tour.TurnWheel({x, 400}, 40); });
+        tour.Wait(3);
+    }
     tour.ClickDown(400, 150, 600, 66);
     tour.ClickDown(670, 190, 600, 80);
     KeepAndTakeBack(tour);

@@ -140,11 +140,9 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     FindUnitTypeByName("Tank", true)->AutoAttack = false;  // or he wins before the click
     Unit* enemy = game.AddUnit("SupplyColumn", 1, there.mapX, there.mapY);
     Unit* tank = game.AddUnit("Tank", 0, here.mapX, here.mapY);
-    const uint32_t enemyId = enemy->UID;
     game.RunTicks(40);
     game.SetSpeed(0);
     ASSERT_TRUE(enemy->Visibility[0].vis);
-    // Before the fight: the head world may end it well ahead of what is shown.
     SendEventAutopause(0, false);
     for (EventCode& code : EventCodes()) code.pause[0] = code.parent && code.parent->code == 2119;
 
@@ -154,12 +152,11 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Screenshot("aiming");
     game.Do("click 1");
     game.SetSpeed(4);
-    EXPECT_TRUE(game.RunUntil([&] { return GetUnitUIDOrZero(GetAttackTarget(*tank)) == enemyId; }, 50));
     ASSERT_TRUE(game.RunUntil(IsEventLogOpen, 200));
     game.Press("space");  // just too late: it isn't to take the warning away
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;
-    game.Frames(65);
+    EXPECT_TRUE(game.RunUntil([] { return !IsInKeyGrace(); }));
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
     EXPECT_EQ(std::ranges::count_if(

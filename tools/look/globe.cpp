@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <numbers>
 #include <png.h>
 
 #include "noise.h"
@@ -17,23 +18,35 @@ V3 Place(double latitude, double longitude) {
     return {std::cos(a) * std::cos(o), std::cos(a) * std::sin(o), std::sin(a)};
 }
 
-double EarthMap::At(V3 p, int channel) const {
-    const double turn = 1 / (2 * std::acos(-1));
-    const double u = (std::atan2(p.y, p.x) * turn + 0.5) * width - 0.5;
-    const double v = (0.5 - std::asin(std::clamp(p.z, -1.0, 1.0)) * 2 * turn) * height - 0.5;
-    const int x = int(std::floor(u)), y = int(std::floor(v));
-    auto get = [&](int i, int k) {
-        i = (i % width + width) % width, k = std::clamp(k, 0, height - 1);
-        return bytes[(size_t(k) * width + i) * channels + channel] / 255.0;
-    };
-    const double fx = u - x, fy = v - y;
-    return (get(x, y) * (1 - fx) + get(x + 1, y) * fx) * (1 - fy) +
-           (get(x, y + 1) * (1 - fx) + get(x + 1, y + 1) * fx) * fy;
+OnMap::OnMap(V3 p) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    x = std::atan2(p.y, p.x) * (1 / kTurn) + 0.5;
+    y = 0.5 - std::asin(std::clamp(p.z, -1.0, 1.0)) * 2 * (1 / kTurn);
 }
-int EarthMap::Cell(V3 p) const {
-    const double turn = 1 / (2 * std::acos(-1));
-    const int x = int((std::atan2(p.y, p.x) * turn + 0.5) * width) % width;
-    const int y = std::clamp(int((0.5 - std::asin(std::clamp(p.z, -1.0, 1.0)) * 2 * turn) * height), 0, height - 1);
+
+static const std::array<double, 256> kShares = [] {
+    std::array<double, 256> shares;
+    for (int byte = 0; byte < 256; byte++) shares[byte] = byte / 255.0;
+    return shares;
+}();
+
+std::array<double, 3> EarthMap::At(OnMap place) const {
+    const double u = place.x * width - 0.5, v = place.y * height - 0.5;
+    const int x = int(std::floor(u)), y = int(std::floor(v));
+    const double fx = u - x, fy = v - y;
+    const size_t left = x < 0 ? width - 1 : x, right = x + 1 < width ? x + 1 : 0;
+    const unsigned char* above = &bytes[size_t(std::max(y, 0)) * width * channels];
+    const unsigned char* below = &bytes[size_t(std::min(y + 1, height - 1)) * width * channels];
+    std::array<double, 3> values{};
+    for (int c = 0; c < channels; c++) {
+        auto get = [&](const unsigned char* row, size_t column) { return kShares[row[column * channels + c]]; };
+        values[c] = (get(above, left) * (1 - fx) + get(above, right) * fx) * (1 - fy) +
+                    (get(below, left) * (1 - fx) + get(below, right) * fx) * fy;
+    }
+    return values;
+}
+int EarthMap::Cell(OnMap place) const {
+    const int x = int(place.x * width) % width, y = std::clamp(int(place.y * height), 0, height - 1);
     return bytes[(size_t(y) * width + x) * channels];
 }
 
@@ -91,7 +104,7 @@ bool Camera::Project(V3 p, Point& out) const {
     return -b >= 1 || Dot(nearest, nearest) >= 0.998;
 }
 
-void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth, const std::function<Ink(V3)>& tint) {
+void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth, const std::function<Ink(OnMap)>& tint) {
     const V3 sun = Unit(camera.right * 0.75 + camera.forward * 0.9 + camera.up * 0.1);
     canvas.Everywhere([&](double x, double y) {
         double sum[3] = {};
@@ -112,7 +125,8 @@ void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth, const s
             } else {
                 const double distance = -b - std::sqrt(b * b - c);
                 const V3 p = camera.eye + ray * distance;
-                const double ground = earth.land.At(p, 0), slant = -Dot(p, ray);
+                const OnMap place(p);
+                const double ground = earth.land.At(place)[0], slant = -Dot(p, ray);
                 const double coast = 1 - std::abs(ground * 2 - 1);
                 const Ink base = Mixed(Hex(0x0C161D), Hex(0x1C252B), ground);
                 const double edge = 0.5 * coast;
@@ -123,12 +137,13 @@ void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth, const s
                              line = std::pow(1 - std::clamp(slant, 0.0, 1.0), 22);
                 const double clear = 1 - 0.8 * air;
                 if (tint) {
-                    const Ink over = tint(p);
+                    const Ink over = tint(place);
                     colour[0] += (over.r - colour[0]) * over.a * clear;
                     colour[1] += (over.g - colour[1]) * over.a * clear;
                     colour[2] += (over.b - colour[2]) * over.a * clear;
                 }
-                for (int i = 0; i < 3; i++) colour[i] += std::pow(earth.lights.At(p, i), 1.35) * 1.5 * clear;
+                const std::array<double, 3> lights = earth.lights.At(place);
+                for (int i = 0; i < 3; i++) colour[i] += std::pow(lights[i], 1.35) * 1.5 * clear;
                 colour[0] += dawn * (0.2 * air + 0.5 * line);
                 colour[1] += dawn * (0.4 * air + 0.55 * line);
                 colour[2] += dawn * (0.52 * air + 0.5 * line);

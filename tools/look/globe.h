@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <string>
 #include <vector>
@@ -16,13 +17,17 @@ struct V3 {
 };
 V3 Place(double latitude, double longitude);
 
-// A map of the whole Earth, its left edge at 180 degrees west.
+// Where a place of the globe lies on maps of the whole Earth, from 0 to 1; their left edge is at 180 degrees west.
+struct OnMap {
+    double x, y;
+    explicit OnMap(V3 place);
+};
 struct EarthMap {
     int width = 0, height = 0, channels = 0;
     std::vector<unsigned char> bytes;
 
-    double At(V3 p, int channel) const;  // smooth, 0 to 1
-    int Cell(V3 p) const;                // the byte as it is
+    std::array<double, 3> At(OnMap place) const;  // by channel, smooth, 0 to 1
+    int Cell(OnMap place) const;                  // the byte as it is
 };
 struct Earth {
     EarthMap regions, land, lights;  // numbers of regions, 255 for none
@@ -48,7 +53,8 @@ class Camera {
 };
 
 // Space, air and ground. The tint lies over the ground.
-void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth, const std::function<Ink(V3)>& tint = nullptr);
+void DrawEarth(Canvas& canvas, const Camera& camera, const Earth& earth,
+               const std::function<Ink(OnMap)>& tint = nullptr);
 void DrawStars(Canvas& canvas, const Camera& camera, uint32_t seed);
 void DrawArc(Canvas& canvas, const Camera& camera, const Arc& arc);
 // A circle on the ground, its radius in degrees.

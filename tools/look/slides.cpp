@@ -88,7 +88,7 @@ static void DrawTiles(const Earth& earth, const std::string& folder) {
     for (int y = 2; y < earth.regions.height; y += 4)
         for (int x = 2; x < earth.regions.width; x += 4) {
             const V3 p = Place(90 - 180.0 * y / earth.regions.height, 360.0 * x / earth.regions.width - 180);
-            Sum& sum = sums[earth.regions.Cell(p)];
+            Sum& sum = sums[earth.regions.Cell(OnMap(p))];
             sum.middle = sum.middle + p * std::sqrt(1 - p.z * p.z);
         }
     const V3 capitals[] = {Place(50, 5), Place(56, 42), Place(38, 32), Place(32, 5), Place(22, 42)};
@@ -101,8 +101,8 @@ static void DrawTiles(const Earth& earth, const std::string& folder) {
             if (near > best) best = near, owners[i] = k;
         }
     }
-    auto held = [&](V3 p) {
-        const int region = earth.regions.Cell(p);
+    auto held = [&](OnMap place) {
+        const int region = earth.regions.Cell(place);
         if (region == 255) return Faded(kBlack, 0);
         return Faded(kSides[owners[region]], 0.42);
     };
@@ -156,7 +156,7 @@ static void DrawTiles(const Earth& earth, const std::string& folder) {
         threads.emplace_back([&] {
             Canvas canvas(kTileWide, kTileHigh);
             const Camera camera(tile.view, kTileWide / 2, kTileHigh);
-            DrawEarth(canvas, camera, earth, tile.territories ? std::function<Ink(V3)>(held) : nullptr);
+            DrawEarth(canvas, camera, earth, tile.territories ? std::function<Ink(OnMap)>(held) : nullptr);
             DrawStars(canvas, camera, 5);
             for (const Arc& arc : tile.view.arcs) DrawArc(canvas, camera, arc);
             tile.draw(canvas, camera);

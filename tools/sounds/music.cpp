@@ -10,40 +10,54 @@
 static double Pitch(double note) { return 440 * std::pow(2, (note - 69) / 12); }
 
 // One round of a soft string tone.
-static const std::vector<float>& StringWave(bool bright) {
-    auto build = [](double fall) {
+static const std::vector<float>& StringWave() {
+    static const std::vector<float> soft = [] {
         std::vector<float> wave(4096);
         for (size_t i = 0; i < wave.size(); i++) {
             double sum = 0;
             for (int n = 1; n <= 12; n++)
-                sum += std::sin(2 * std::numbers::pi * n * i / wave.size()) / std::pow(n, fall);
+                sum += std::sin(2 * std::numbers::pi * n * i / wave.size()) / std::pow(n, 2.1);
             wave[i] = float(sum * 0.5);
         }
         return wave;
-    };
-    static const std::vector<float> soft = build(2.1), sharp = build(1.35);
-    return bright ? sharp : soft;
+    }();
+    return soft;
 }
 
-static void Strings(Clip& c, double note, double start, double length, double level, double attack,
-                    bool bright = false) {
-    const std::vector<float>& wave = StringWave(bright);
-    const size_t first = size_t(start * kRate), count = size_t((length + attack) * kRate);
-    for (int voice = -1; voice <= 1; voice++) {
-        double phase = std::fmod(note * 0.37 + voice * 0.21 + 2, 1.0);
-        const double step = Pitch(note + voice * 0.07) / kRate;
+// Three voices that hold each note for a bar. What all notes have in common is worked out once.
+class Strings {
+  public:
+    explicit Strings(double length) {
+        const double attack = std::min(2.6, length * 0.4);
+        const size_t count = size_t((length + attack) * kRate);
         for (size_t i = 0; i < count; i++) {
             const double t = double(i) / kRate;
-            const double rise = std::min(1.0, t / attack), fall = std::min(1.0, (length + attack - t) / attack);
-            const double swell = std::min(rise, fall),
-                         drift = 1 + 0.0012 * std::sin(2 * std::numbers::pi * (0.17 + 0.05 * voice) * t);
-            phase += step * drift;
-            phase -= std::floor(phase);
-            c.Add(first + i, wave[size_t(phase * 4096) & 4095] * level * 0.33 * swell * swell * (3 - 2 * swell),
-                  voice * 0.55);
+            m_swell.push_back(std::min(std::min(1.0, t / attack), std::min(1.0, (length + attack - t) / attack)));
+            for (int voice = 0; voice < 3; voice++)
+                m_drift[voice].push_back(1 + 0.0012 * std::sin(2 * std::numbers::pi * (0.17 + 0.05 * (voice - 1)) * t));
         }
     }
-}
+
+    void Play(Clip& c, double note, double start, double level) const {
+        const std::vector<float>& wave = StringWave();
+        const size_t first = size_t(start * kRate);
+        for (int voice = -1; voice <= 1; voice++) {
+            const std::vector<double>& drift = m_drift[voice + 1];
+            double phase = std::fmod(note * 0.37 + voice * 0.21 + 2, 1.0);
+            const double step = Pitch(note + voice * 0.07) / kRate;
+            for (size_t i = 0; i < m_swell.size(); i++) {
+                const double swell = m_swell[i];
+                phase += step * drift[i];
+                if (phase >= 1) phase -= 1;
+                c.Add(first + i, wave[size_t(phase * 4096) & 4095] * level * 0.33 * swell * swell * (3 - 2 * swell),
+                      voice * 0.55);
+            }
+        }
+    }
+
+  private:
+    std::vector<double> m_swell, m_drift[3];  // by sample
+};
 
 // An electric piano, struck gently.
 static void Keys(Clip& c, double note, double start, double level, double pan = 0) {
@@ -276,14 +290,14 @@ static void Perform(const Piece& p, const std::string& folder) {
     const double length = bars * p.bar, beat = p.bar / p.beats;
     Clip c(length + kTail);
     Chance hand(7);
+    const Strings strings(p.bar);
     for (int bar = 0; bar < bars; bar++) {
         const Chord& chord = p.chords[bar % inRound];
         const int round = bar / inRound;
         const double start = bar * p.bar;
         const double whole = p.runsOn ? 1 : std::min(1.0, (bar + 1) / 3.0) * std::min(1.0, (bars - bar) / 2.0);
-        const double attack = std::min(2.6, p.bar * 0.4);
-        for (int note : chord.notes) Strings(c, note, start, p.bar, p.strings * whole * (note > 66 ? 0.6 : 1), attack);
-        Strings(c, chord.bass + 12, start, p.bar, p.strings * 0.8 * whole, attack);
+        for (int note : chord.notes) strings.Play(c, note, start, p.strings * whole * (note > 66 ? 0.6 : 1));
+        strings.Play(c, chord.bass + 12, start, p.strings * 0.8 * whole);
         Bass(c, chord.bass, start, p.bar + 0.4, (p.runsOn ? 0.12 : 0.2) * whole);
         // No round is like the one before: the pulse leaps elsewhere, and every second one has no drum.
         const int leap = 6 - 2 * (round % 3);

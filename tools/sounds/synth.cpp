@@ -6,11 +6,8 @@
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
-void Clip::Add(size_t i, double value, double pan) {
-    if (i >= left.size()) return;
-    left[i] += float(value * std::min(1.0, 1 - pan));
-    right[i] += float(value * std::min(1.0, 1 + pan));
-}
+// How much of the way to its input a filter goes in one sample.
+static double FilterStep(double frequency) { return 1 - std::exp(-kTurn * frequency / kRate); }
 
 static double Envelope(double t, double length, double attack, double fade) {
     const double rise = attack > 0 ? std::min(1.0, t / attack) : 1;
@@ -24,11 +21,11 @@ void Play(Clip& clip, const Tone& tone) {
     const size_t first = size_t(tone.start * kRate), count = size_t(tone.length * kRate);
     for (size_t i = 0; i < count; i++) {
         const double t = double(i) / kRate;
-        const double frequency = tone.from * std::pow(to / tone.from, t / tone.length);
+        const double frequency = to == tone.from ? to : tone.from * std::pow(to / tone.from, t / tone.length);
         phase += frequency / kRate;
         bendPhase += frequency * tone.bendRatio / kRate;
-        const double value =
-            std::sin(kTurn * phase + tone.bend * std::exp(-t / tone.fade) * std::sin(kTurn * bendPhase));
+        const double bend = tone.bend > 0 ? tone.bend * std::exp(-t / tone.fade) * std::sin(kTurn * bendPhase) : 0;
+        const double value = std::sin(kTurn * phase + bend);
         clip.Add(first + i, value * tone.level * Envelope(t, tone.length, tone.attack, tone.fade), tone.pan);
     }
 }
@@ -38,13 +35,13 @@ void Play(Clip& clip, const Hiss& hiss) {
     double a = 0, b = 0, c = 0, d = 0;
     const double to = hiss.highTo > 0 ? hiss.highTo : hiss.high;
     const size_t first = size_t(hiss.start * kRate), count = size_t(hiss.length * kRate);
-    const double lowStep = 1 - std::exp(-kTurn * hiss.low / kRate);
+    const double lowStep = FilterStep(hiss.low);
+    double highStep = FilterStep(hiss.high);
     const size_t round = size_t(hiss.round * kRate);
     for (size_t i = 0; i < count; i++) {
         if (round > 0 && i % round == 0) noise = Chance(hiss.seed);
         const double t = double(i) / kRate;
-        const double high = hiss.high * std::pow(to / hiss.high, t / hiss.length);
-        const double highStep = 1 - std::exp(-kTurn * high / kRate);
+        if (to != hiss.high) highStep = FilterStep(hiss.high * std::pow(to / hiss.high, t / hiss.length));
         const double white = noise.Next() * 2 - 1;
         a += (white - a) * highStep;  // two steps down at the top, two at the bottom
         b += (a - b) * highStep;
@@ -74,7 +71,7 @@ void Reverb(Clip& clip, double size, double amount) {
         for (int k = 0; k < 8; k++) {
             const double in = k % 2 ? clip.right[i] : clip.left[i];
             lines[k][at[k]] = float(in * 0.5 + (soft[k] - sum * 0.25) * keep);
-            at[k] = (at[k] + 1) % lines[k].size();
+            if (++at[k] == lines[k].size()) at[k] = 0;
         }
         clip.left[i] += float(wetLeft * amount * 0.5);
         clip.right[i] += float(wetRight * amount * 0.5);
@@ -82,7 +79,7 @@ void Reverb(Clip& clip, double size, double amount) {
 }
 
 void LowPass(Clip& clip, double frequency) {
-    const double step = 1 - std::exp(-kTurn * frequency / kRate);
+    const double step = FilterStep(frequency);
     for (std::vector<float>* side : {&clip.left, &clip.right}) {
         double a = 0, b = 0;
         for (float& s : *side) {
@@ -112,14 +109,15 @@ void Finish(Clip& clip, double peak, double drive) {
 double MeasureLoudness(const Clip& clip) {
     constexpr size_t kWindow = kRate / 10, kStep = kWindow / 10;
     constexpr double kAtThousand = 1.259;
-    constexpr double kRises[] = {20.6, 20.6, 107.7, 737.9}, kFalls[] = {12194, 12194};
-    auto share = [](double frequency) { return 1 - std::exp(-kTurn * frequency / kRate); };
+    const double riseSteps[] = {FilterStep(20.6), FilterStep(20.6), FilterStep(107.7), FilterStep(737.9)};
+    const double fallStep = FilterStep(12194);
     double rises[4] = {}, falls[2] = {};
     std::vector<double> sums{0};
+    sums.reserve(clip.left.size() + 1);
     for (size_t i = 0; i < clip.left.size(); i++) {
         double value = (clip.left[i] + clip.right[i]) / 2 * kAtThousand;
-        for (int k = 0; k < 4; k++) value -= rises[k] += (value - rises[k]) * share(kRises[k]);
-        for (int k = 0; k < 2; k++) value = falls[k] += (value - falls[k]) * share(kFalls[k]);
+        for (int k = 0; k < 4; k++) value -= rises[k] += (value - rises[k]) * riseSteps[k];
+        for (int k = 0; k < 2; k++) value = falls[k] += (value - falls[k]) * fallStep;
         sums.push_back(sums.back() + value * value);
     }
     double loudest = 1e-12;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -15,7 +16,11 @@ class Clip {
 
     explicit Clip(double seconds) : left(size_t(seconds * kRate)), right(left.size()) {}
     double Seconds() const { return double(left.size()) / kRate; }
-    void Add(size_t i, double value, double pan = 0);  // pan from -1 (left) to 1
+    void Add(size_t i, double value, double pan = 0) {  // pan from -1 (left) to 1
+        if (i >= left.size()) return;
+        left[i] += float(value * std::min(1.0, 1 - pan));
+        right[i] += float(value * std::min(1.0, 1 + pan));
+    }
 };
 
 struct Tone {

@@ -3,13 +3,16 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "ai/map/making.h"
+#include "core/threads/parallel.h"
+#include "nav/layer_graph.h"
 #include "nav/path_search.h"
 #include "seams/loading.h"
 #include "state/map/map_struct.h"
-#include "state/units/route.h"
 #include "units/placement.h"
 
 // The places that follow from other places, from borders and from cities.
@@ -161,35 +164,63 @@ std::vector<AIPoint> PlaceBorderDefencePoints(AIListId list, const std::vector<G
 
 // ---- Ways at sea ----
 
-// Up to four links to those that are nearest by sea.
-void LinkAIPointToNearest(const MapStruct& map, AIPoint& from, std::span<AIPoint* const> targets, int category,
-                          int side) {
-    constexpr ptrdiff_t mostLinks = 4;
-    const GlobePoint here = from.Position();
-    std::vector<AIPointLink> candidates, links;
-    for (AIPoint* target : targets)
-        candidates.push_back({target, here.DistanceTo(target->Position()), category, uint16_t(side)});
-    std::ranges::stable_sort(candidates, {}, &AIPointLink::Weight);
-
-    for (AIPointLink candidate : candidates) {
-        auto longest = std::ranges::max_element(links, {}, &AIPointLink::Weight);
-        if (longest != links.end() && candidate.Weight >= longest->Weight) break;
-        Route route;
-        if (!PathRequest(map, candidate.Target->Position(), here, WaterLayer).Run(route)) continue;
-        candidate.Weight = route.total;
-        if (longest != links.end() && longest->Weight > candidate.Weight)
-            *longest = candidate;
-        else if (std::ssize(links) < mostLinks)
-            links.push_back(candidate);
+// Links places at sea to naval bases and hiding places.
+class SeaLinks {
+  public:
+    SeaLinks(const AIMapSurvey& survey, const CPGraph& graph, const AIPointTable& table)
+        : m_survey(survey), m_graph(graph), m_table(table) {
+        std::vector<std::pair<const AIPoint* const, std::optional<WaysFrom>>*> targets;
+        for (int region = 0; region < survey.regionCount; region++)
+            for (int category : {PlacementNavalBase, PlacementSubmarineHide})
+                for (const AIPoint* target : table.List(region, region, category))
+                    targets.push_back(&*m_ways.try_emplace(target).first);
+        ParallelFor(0, targets.size(), 1, [&](size_t first, size_t end) {
+            for (size_t i = first; i < end; i++)
+                targets[i]->second.emplace(graph, *survey.water, targets[i]->first->Position());
+        });
     }
-    from.Links.insert(from.Links.end(), links.begin(), links.end());
-}
 
-void LinkAIPointsToNearest(const AIMapSurvey& survey, const AIPointTable& table, AIListId from, int category,
-                           int region) {
-    for (AIPoint* point : table.List(from.first, from.second, from.category))
-        LinkAIPointToNearest(survey.map, *point, table.List(region, region, category), category, region);
-}
+    void AddLinksFrom(int region) const {
+        for (int category : {PlacementSubmarineAttack, PlacementCarrierAttack})
+            for (AIPoint* from : m_table.List(region, region, category)) {
+                const WaysEnd here(m_graph, *m_survey.water, from->Position());
+                for (int home = 0; home < m_survey.regionCount; home++)
+                    LinkAIPointToNearest(*from, here, PlacementNavalBase, home);
+                LinkAIPointToNearest(*from, here, PlacementSubmarineHide, region);
+            }
+        for (AIPoint* from : m_table.List(region, region, PlacementSubmarineHide))
+            LinkAIPointToNearest(*from, {m_graph, *m_survey.water, from->Position()}, PlacementNavalBase, region);
+    }
+
+  private:
+    // Up to four links to those of a region that are nearest by sea.
+    void LinkAIPointToNearest(AIPoint& from, const WaysEnd& here, int category, int region) const {
+        constexpr ptrdiff_t mostLinks = 4;
+        std::vector<AIPointLink> candidates, links;
+        for (AIPoint* target : m_table.List(region, region, category))
+            candidates.push_back({target, here.place.DistanceTo(WaysOf(target).Place()), category, uint16_t(region)});
+        std::ranges::stable_sort(candidates, {}, &AIPointLink::Weight);
+
+        for (AIPointLink candidate : candidates) {
+            auto longest = std::ranges::max_element(links, {}, &AIPointLink::Weight);
+            if (longest != links.end() && candidate.Weight >= longest->Weight) break;
+            candidate.Weight = WaysOf(candidate.Target).LengthTo(here);
+            if (std::isinf(candidate.Weight)) continue;
+            if (longest != links.end() && longest->Weight > candidate.Weight)
+                *longest = candidate;
+            else if (std::ssize(links) < mostLinks)
+                links.push_back(candidate);
+        }
+        from.Links.insert(from.Links.end(), links.begin(), links.end());
+    }
+
+    const WaysFrom& WaysOf(const AIPoint* target) const { return *m_ways.at(target); }
+
+    const AIMapSurvey& m_survey;
+    const CPGraph& m_graph;
+    const AIPointTable& m_table;
+    std::unordered_map<const AIPoint*, std::optional<WaysFrom>> m_ways;
+};
 
 }  // namespace
 
@@ -251,17 +282,9 @@ void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table) {
 }
 
 void LinkPointsAtSea(const AIMapSurvey& survey, AIPointTable& table) {
+    const std::shared_ptr<CPGraph> graph = survey.map.CPGraphSlots[WaterLayer];
+    if (!graph) return;
+    const SeaLinks links(survey, *graph, table);
     RunWithProgress("Creating links between Naval Bases and Attack points... %d%% done.", survey.regionCount,
-                    [&](size_t step) {
-                        const int region = int(step);
-                        auto link = [&](int category, int to, int home) {
-                            LinkAIPointsToNearest(survey, table, {region, region, category}, to, home);
-                        };
-                        for (int category : {PlacementSubmarineAttack, PlacementCarrierAttack}) {
-                            for (int home = 0; home < survey.regionCount; home++)
-                                link(category, PlacementNavalBase, home);
-                            link(category, PlacementSubmarineHide, region);
-                        }
-                        link(PlacementSubmarineHide, PlacementNavalBase, region);
-                    });
+                    [&](size_t region) { links.AddLinksFrom(int(region)); });
 }

@@ -1,9 +1,13 @@
 // The upper part of another nation's page, where offers are made and answered.
 #include <algorithm>
 #include <atomic>
+#include <map>
+#include <string>
 
 #include "ai/diplomacy/offer_candidates.h"
 #include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -23,12 +27,17 @@
 #include "render/map_preview.h"
 #include "rules/units/unit_type.h"
 #include "session/achievements.h"
+#include "session/game_speed_table.h"
 #include "state/map/map_struct.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
 #include "state/technology.h"
+#include "state/units/unit.h"
+#include "state/world_state.h"
 #include "ui/skin_frame.h"
 #include "ui/timed_message.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
 
 using namespace hudkit;
 
@@ -43,6 +52,12 @@ enum {
     DeclareWarText = 3128,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
+    PartnersAfterWarText = 3720,
+    PartnersAfterTreatyText = 3721,
+    PartnersByVoteText = 3722,
+    GoingHomeText = 3723,
+    OnePartnershipText = 3728,
+    TreatyHoldsText = 3731,
     OnItsWayText = 3141,
     AcceptedText = 3157,
     DeclinedText = 3158,
@@ -67,6 +82,35 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
         return false;
     return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
                             : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
+}
+
+// Why an agreement that there could be between the two can't be offered now.
+std::string ExplainClosedItem(int type, int player) {
+    const int64_t treaty = GetLocalPlayerState().CeaseFire[player] - displayWorld->tick;
+    if (IsOfferTypeDisabled(type)) return "";
+    if (type == OfferPeaceTreaty) {
+        const int renewable = CurrentMap->PeaceTreatyTimeout / 4;
+        if (IsPermanentAllyOf(LocalPlayer, player) || treaty <= renewable) return "";
+        return FormatText(GetUIString(TreatyHoldsText), FormatWait(treaty, false), FormatWait(renewable, false));
+    }
+    if (!CurrentMap->AllowAlliances || IsAlliedWith(LocalPlayer, player)) return "";
+    if (IsAtWarWith(LocalPlayer, player)) return GetUIString(PartnersAfterWarText);
+    if (IsAllianceActive(GetAllianceIndex(LocalPlayer))) return GetUIString(PartnersByVoteText);
+    return treaty > 0 ? FormatText(GetUIString(PartnersAfterTreatyText), FormatWait(treaty, false)) : "";
+}
+
+// The units that a side would call back from the other's land.
+std::string NameUnitsAbroad(int owner, int landlord) {
+    std::map<std::string, int> counts;
+    for (const UnitNode& node : displayWorld->units) {
+        const Unit& unit = *node.unit;
+        if (unit.Owner == owner && IsOperational(unit) && unit.Type->UnitClass == GroundClass &&
+            (owner == LocalPlayer || unit.Visibility[LocalPlayer].vis) && GetTerritoryOwner(unit) == landlord)
+            counts[NameOf(*unit.Type)]++;
+    }
+    std::string names;
+    for (const auto& [name, count] : counts) names += FormatText("%s%d x %s", names.empty() ? "" : ", ", count, name);
+    return names;
 }
 
 void RefreshPossibleTypes(DiplomacyPanel& panel) {
@@ -121,7 +165,7 @@ bool SyncWithOffers(DiplomacyPanel& panel) {
 void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, bool usable) {
     const std::vector<int>& types = panel.possibleTypes.types[side];
     const float pitch =
-        std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / float(types.size() + 1));
+        std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / float(types.size() + 3));
     {
         FontFaceScope face(FontBold);
         WriteCentred({column.x, column.y, column.width, pitch},
@@ -133,6 +177,13 @@ void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, b
         const bool hovered = DrawTextButton(column.x, y, column.width, FirstKindText + type,
                                             (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
         if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
+    }
+    for (const int type : {OfferPeaceTreaty, OfferPartnership}) {
+        if (side != GiveSide || std::ranges::count(types, type) > 0) continue;
+        if (ExplainClosedItem(type, panel.player).empty()) continue;
+        const Box row{column.x, y += pitch, column.width, pitch};
+        if (row.HasMouse()) panel.hover.closedItem = type;
+        WriteCentred(row, GetUIString(FirstKindText + type), 2, row.HasMouse() ? PaletteText : PaletteDim);
     }
 }
 
@@ -250,14 +301,25 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
                                offer->OfferingSide == panel.player || offer->ReceivingSide == panel.player;
         return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
     };
-    if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother))
-        return GetUIString(OthersLapseText);
+    if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
+        std::string words;
+        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother))
+            words = GetUIString(OthersLapseText);
+        if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
+            words += (words.empty() ? "" : ". ") + std::string(GetUIString(OnePartnershipText));
+        return words;
+    }
+    if (hover.closedItem >= 0) return ExplainClosedItem(hover.closedItem, panel.player);
     int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
-    for (OfferSide side : {GiveSide, GetSide})
-        if (hover.item[side] >= 0)
-            if (const OfferItem& item = panel.offer.lists[side][hover.item[side]];
-                item.type == OfferCooperationAgreement)
-                agreement = item.value;
+    for (OfferSide side : {GiveSide, GetSide}) {
+        if (hover.item[side] < 0) continue;
+        const OfferItem& item = panel.offer.lists[side][hover.item[side]];
+        if (item.type == OfferCooperationAgreement) agreement = item.value;
+        if (item.type != OfferWithdrawForces) continue;
+        const std::string units =
+            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
+        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+    }
     return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
 }
 

@@ -66,6 +66,7 @@ struct DiplomacyHover {
 
     int itemType[2] = {-1, -1};  // buttons, by side
     int item[2] = {-1, -1};      // positions in the lists
+    int closedItem = -1;         // one that can't be offered now
     std::optional<int> choice;   // in the open list
     bool closeChoice = false;
     OfferButton offerButton = NoOfferButton;

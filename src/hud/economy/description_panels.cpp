@@ -45,6 +45,8 @@ enum {
     AgainstText = 3582,
     LaunchedFromText = 3583,
     NotResearchedYetText = 3584,
+    AllOfClassText = 3726,
+    KindsOfClassText = 3727,
 };
 constexpr uint8_t OutOfReach = 3;
 
@@ -159,6 +161,41 @@ void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector
     CollectThroughGroups(technology, visited, found);
 }
 
+// Many names say less than a few words.
+std::vector<std::string> SumUp(const std::vector<UnitType*>& types) {
+    constexpr int Most = 12, MostOfClass = 3;
+    struct ClassCount {
+        int improved = 0, all = 0;
+        std::string names;
+    };
+    std::vector<std::pair<const Technology*, ClassCount>> classes;
+    auto countOf = [&](const UnitType& type) -> ClassCount& {
+        const auto known = std::ranges::find(classes, type.Class, &std::pair<const Technology*, ClassCount>::first);
+        return known == classes.end() ? classes.emplace_back(type.Class, ClassCount()).second : known->second;
+    };
+    std::vector<std::string> lines;
+    if (std::ssize(types) <= Most) {
+        for (const UnitType* type : types) lines.push_back(NameOf(*type));
+        return lines;
+    }
+    ForEachListedType([&](const UnitType& type) { countOf(type).all++; });
+    for (const UnitType* type : types) {
+        ClassCount& count = countOf(*type);
+        count.improved++;
+        count.names += (count.names.empty() ? "" : ", ") + NameOf(*type);
+    }
+    for (const auto& [group, count] : classes) {
+        if (count.improved == 0) continue;
+        if (!group || (count.improved <= MostOfClass && count.improved < count.all))
+            lines.push_back(count.names);
+        else if (count.improved == count.all)
+            lines.push_back(FormatText(GetUIString(AllOfClassText), group->localizedName));
+        else
+            lines.push_back(FormatText(GetUIString(KindsOfClassText), group->localizedName, count.improved));
+    }
+    return lines;
+}
+
 struct TechnologyFacts {
     const Technology& technology;
     int player;
@@ -212,7 +249,7 @@ struct TechnologyFacts {
         if (!withNewLooks.empty()) column.AddHeading(NewLooksText);
         for (const UnitType* type : withNewLooks) AddNewLook(column, *type);
         if (!improved.empty()) column.AddHeading(ImprovementsText);
-        for (const UnitType* type : improved) column.AddText(NameOf(*type), 2, PaletteText);
+        for (const std::string& line : SumUp(improved)) column.AddText(line, 2, PaletteText);
 
         auto isKnown = [&](const Technology* needed) { return IsTechnologyResearched(*needed, player); };
         if (!unseenPrerequisites.empty())

@@ -28,6 +28,7 @@ enum {
     RegionPopulationText = 3025,
     FirstEconomyText = 3035,
     RecoversInText = 3247,
+    StrikeWorthText = 3724,
 };
 constexpr int TicksPerCity = 180, FadeTicks = 12;
 constexpr float PictureWidth = 250;
@@ -170,6 +171,11 @@ float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {
     AddLabelValueLine(panel, std::string(GetUIString(PopulationText)) + " ", FormatCompactNumber(city.Population[0]));
     AddTextGap(panel);
     AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(city.GetOutputShare(0)));
+    if (city.Marker.BadgeShown) {  // the number beside it
+        AddTextGap(panel);
+        AddLabelValueLine(panel, std::string(GetUIString(StrikeWorthText)) + " ",
+                          std::to_string(city.Marker.StrikeEstimate));
+    }
     AddIncomingAttackCount(panel);
     if (!panel.drawPass) AddThreatRows(panel);
     return EndPanel(panel, top);

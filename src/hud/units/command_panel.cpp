@@ -50,6 +50,7 @@ enum {
     NoOrdersText = 3545,
     NobodyOutText = 3546,
     NobodyAboardText = 3547,
+    StillFollowsText = 3725,
 };
 
 // ---- What a unit can do ----
@@ -63,6 +64,12 @@ bool CanAttack(const Unit& unit) {
 }
 bool CanTakeFollowOrder(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type); }
 bool HasOrders(const Unit& unit) { return !GetLatestOrders(unit).empty(); }
+// The first press ends the way, the next one the following.
+bool WouldStillFollow(const Unit& unit) {
+    const OrderList& orders = GetLatestOrders(unit);
+    const auto follows = std::ranges::count(orders, int(otFollow), &UnitOrder::kind);
+    return follows > 0 && follows < std::ssize(orders);
+}
 bool HasLaunchedUnits(const Unit& unit) { return !unit.LaunchedHosted.empty(); }
 
 template <UnitType* UnitType::*Form>
@@ -202,6 +209,9 @@ void FillCommandPanel(Unit& unit, HudPanelToggles& panel) {
                              ? !rule.isPossible(unit)
                              : std::ranges::none_of(selection, [&](Unit* member) { return rule.isPossible(*member); });
     }
+    if (selection.empty() ? WouldStillFollow(unit)
+                          : std::ranges::any_of(selection, [](Unit* member) { return WouldStillFollow(*member); }))
+        panel.commands[StopButton].description = GetUIString(StillFollowsText);
     if (selection.empty()) RefineForSingleUnit(unit, panel);
     FillLaunchButtons(unit, panel);
 }

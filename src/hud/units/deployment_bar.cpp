@@ -1,10 +1,12 @@
 // The reserve at the left edge, and the stockpile of missiles at the upper right.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
+#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -18,11 +20,11 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
-#include "session/view/event_log_panel.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 #include "ui/icon_button.h"
 #include "ui/input.h"
 #include "ui/timed_message.h"
@@ -43,6 +45,10 @@ enum {
     NoRoomForGuestText = 3508,
     NotResearchedText = 3509,
     JoinHintText = 3548,
+    AllInHandText = 3715,
+    OneAtATimeText = 3716,
+    SwapText = 3717,
+    DeadlineText = 3718,
     EfficiencyMeaningText = 3592,
 };
 constexpr float SlotPitch = 1.1f;
@@ -97,6 +103,19 @@ bool CanJoin(const UnitType& type, const Unit* ghost) {
     return ghost && !type.Slave && !ghost->Type->Slave && CanFollowType(type, *ghost->Type);
 }
 
+bool IsInHand(const Placement& placement, const UnitType& type) {
+    return (placement.ghost && placement.ghost->Type == &type) ||
+           std::ranges::count(placement.companions, &type, &Unit::Type) > 0;
+}
+
+// What a click on the type would do.
+int ChooseHint(const Placement& placement, const UnitType& type, int left) {
+    if (left > 0 && CanJoin(type, placement.ghost)) return JoinHintText;
+    if (IsInHand(placement, type)) return CanJoin(type, placement.ghost) ? AllInHandText : OneAtATimeText;
+    if (placement.ghost) return SwapText;
+    return left > 1 && IsHintShown(UsageCounter::DeployShift) ? int(ShiftHintText) : 0;
+}
+
 // 0, or the text that says why it can't be deployed. What others gave or a scenario left has to be researched first,
 // unless the player has who makes it.
 int FindHindrance(const UnitType& type) {
@@ -139,16 +158,18 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     if (due) DrawDeadline(slot, stock);
     if (!slot.HasMouse() || IsPlanStripHovered()) return;
 
-    const float x = slot.x + 1.25f * slot.width, y = slot.CentreY() - LineHeight(5) / 2;
+    const float x = slot.x + 1.25f * slot.width;
+    float y = slot.CentreY() - LineHeight(5) / 2;
     Write(x, y, NameOf(type), 5, PaletteHovered);
-    if (canJoin)
-        WriteHint(x, y + LineHeight(5), JoinHintText, Left);
-    else if (left > 1 && IsHintShown(UsageCounter::DeployShift))
-        WriteHint(x, y + LineHeight(5), ShiftHintText, Left);
+    y += LineHeight(5);
+    for (const int hint : {deployable ? ChooseHint(placement, type, left) : 0, due ? int(DeadlineText) : 0}) {
+        if (!hint) continue;
+        WriteHint(x, y, hint, Left);
+        y += LineHeight(0);
+    }
     if (canJoin) PaintScopeSign(cursor_Follow, slot);
     placement.hoveredType = deployable ? stock.type : nullptr;
     if (hindrance) placement.refusal = GetUIString(hindrance);
-    placement.hoveredCanJoin = canJoin;
 }
 
 // It comes in with the production screen, as that arrives.
@@ -174,8 +195,7 @@ float GetReserveColumnWidth() { return ReserveColumns * SlotPitch * SkinWidth(Ma
 void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
     DrawReserveColumn(hud);
     const float push = hud.leftPanel.position.x + ScreenWidth() + ScreenHeight() - hud.bottomPanel.position.y;
-    const Box first = SkinBox(Main2_HostedBackground, GetEventLogRight() + Sx(8) - push,
-                              OffsetY(Main2_Journal_Background_Center) + Sy(16));
+    const Box first = SkinBox(Main2_HostedBackground, Sx(8) - push, OffsetY(Main2_Journal_Background_Center) + Sy(16));
     if (first.height <= 0) return;
     const float pitchX = SlotPitch * first.width, pitchY = SlotPitch * first.height;
     const bool inColumn = hud.rightPanel.open;
@@ -193,23 +213,34 @@ void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
         DrawDeploymentSlot(hud.placement, *stock, slot, row == hoveredRow);
         if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = row;
         hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
+        hud.placement.barBottom = std::max(hud.placement.barBottom, slot.y + pitchY);
     }
 }
 
 void HandleReserveClick(GameHud& hud) {
     if (!CheckTutorialControlAllowed(TutorialControl::DeployUnit)) return;
-    Play(PickUpSound);
     Placement& placement = hud.placement;
     UnitType& type = *placement.hoveredType;
-    if (placement.ghost && placement.hoveredCanJoin) {
-        placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
-        placement.hoveredCanJoin = false;  // until the slot is drawn again with what is left
-    } else if ((placement.ghost && placement.ghost->Type == &type) ||
-               std::ranges::count(placement.companions, &type, &Unit::Type) > 0) {
+    const UnitTypeCountList reserve = SumReserve();  // several clicks may come before it is drawn again
+    const auto stock = std::ranges::find(reserve, &type, &UnitTypeCountNode::type);
+    const int left = stock == reserve.end() ? 0 : CountLeft(placement, *stock);
+    const bool joins = left > 0 && CanJoin(type, placement.ghost);
+    if (!joins && IsInHand(placement, type)) {
+        // Whoever clicks for one more doesn't want to lose those that he has.
+        constexpr int64_t HurryTicks = 60;
+        if (UITick - std::exchange(placement.takenTick, UITick) < HurryTicks) {
+            Play(RefusedSound);
+            return RefuseClick(GetUIString(ChooseHint(placement, type, left)));
+        }
+        Play(PickUpSound);
         return EndPlacement(true);
-    } else {
-        StartPlacementGhost(&type);
     }
+    Play(PickUpSound);
+    placement.takenTick = UITick;
+    if (joins)
+        placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
+    else
+        StartPlacementGhost(&type);
     const Unit& taken = placement.companions.empty() ? *placement.ghost : *placement.companions.front();
     RaiseTutorialEventText("DEPLOY", type.Name, int(taken.UID));
 }

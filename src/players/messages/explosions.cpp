@@ -78,6 +78,8 @@ MissileType* GetMissileTypeByPoolIndex(int index) {
     return found == MissileTypes().end() ? nullptr : *found;
 }
 
+bool IsWorthReporting(double dead) { return dead > CurrentMap->MinKilledToReport; }
+
 struct Strike {
     const ExplosionResult& result;
     int owner = result.owner;
@@ -150,7 +152,7 @@ struct Strike {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {
                 QueueRelationChange(victim, owner, RelationWar, 0);
                 constexpr int HeavyKilotons = 10;
-                if (target == &unit && type && type->Kilotons > HeavyKilotons && killed > CurrentMap->MinKilledToReport)
+                if (target == &unit && type && type->Kilotons > HeavyKilotons && IsWorthReporting(killed))
                     PlayerTable[owner].b_c[victim]++;
                 if (target == &unit && missile && IsInAICategory(*missile, StrategicCategory))
                     AddWarStatEvent(victim, owner, 5);
@@ -166,7 +168,7 @@ struct Strike {
             constexpr int FewPeople = 1000;
             if (before <= FewPeople && IsNuclear()) stats.achievementFlags[2] = true;
         }
-        if (killed > CurrentMap->MinKilledToReport) Happened.massacreReported(unit, victim);
+        if (IsWorthReporting(killed)) Happened.massacreReported(unit, victim);
         if (killed > 0) PostCasualtiesEvent(victim, unit, killed, owner);
         Happened.peopleKilled(facts, unit, killed);
     }
@@ -192,6 +194,13 @@ struct Strike {
         AddWarStatEvent(victim, owner, 6);
         if (missile && (IsInAICategory(*missile, StrategicCategory) || IsInAICategory(*missile, TacticalCategory)))
             AddWarStatEvent(victim, owner, 7);
+    }
+
+    // Everybody sees the cloud. What it did to a city is news of its own.
+    void TellOfBlastOutsideCities() const {
+        const bool hitsCity = std::ranges::any_of(
+            result.hits, [](const ExplosionHit& hit) { return hit.unit->City && IsWorthReporting(hit.value); });
+        if (IsNuclear() && !hitsCity) Happened.nuclearBlast(owner, {result.place.mapX, result.place.mapY});
     }
 
     void AddLastingEffects() const {
@@ -272,7 +281,10 @@ void ExplosionResult::Apply() {
         else
             strike.HitUnit(*hit.unit, static_cast<float>(hit.value));
     }
-    if (type) strike.AddLastingEffects();
+    if (type) {
+        strike.AddLastingEffects();
+        strike.TellOfBlastOutsideCities();
+    }
 }
 
 void BeamResult::Apply() {

@@ -28,6 +28,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
 #include "ui/check_box.h"
+#include "ui/cursors.h"
 #include "units/unit_queries.h"
 #include "warplan/view/plan_editing.h"
 
@@ -55,6 +56,8 @@ struct Panel {
     bool wasPausing = false;   // before it opened
     bool stoppedGame = false;  // the player's opening it did
     bool announced = true;     // to the tutorial
+    bool openedItself = false;
+    int64_t mouseCame = 0;  // UI tick
     int64_t autoPauseTick = -KeyGraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
@@ -64,7 +67,7 @@ bool IsLocalPlayerPausing() { return LocalPlayer >= 0 && IsPlayerPausing(LocalPl
 
 void Open() {
     Log.wasPausing = IsLocalPlayerPausing();
-    Log.stoppedGame = false;
+    Log.stoppedGame = Log.openedItself = false;
     Log.open = true;
     Log.announced = false;
     Log.scroll = 0;
@@ -82,8 +85,8 @@ float Slide() {
     const float hidden = GetHiddenPart();
     if (Log.closing > 0) Log.scroll *= 0.75f;
     if (UITickAdvanced) {
-        Log.opening = std::max(0, Log.opening - 1);
-        Log.closing = std::max(0, Log.closing - 1);
+        Log.opening = std::max(0, Log.opening - GetTicksOfLastFrame());
+        Log.closing = std::max(0, Log.closing - GetTicksOfLastFrame());
     }
     return hidden;
 }
@@ -99,8 +102,9 @@ void DrawTitleBar(const Box& bar) {
                                       icon.y + hudkit::OffsetY(Main2_Journal_Arrow_Right));
     Log.hover.closeButton = Box{bar.x, 0, arrow.Right() - bar.x, bar.height}.HasMouse();
     if (Log.hover.closeButton && IsLocalPlayerPausing()) {
-        constexpr int GoOnText = 3694;
-        hudkit::WritePlate(arrow.Right() + Sx(160), bar.Bottom() + Sy(8), GetUIString(GoOnText), 2, PaletteTitle);
+        constexpr int GoOnText = 3694, StaysPausedText = 3733;
+        hudkit::WritePlate(arrow.Right() + Sx(160), bar.Bottom() + Sy(8),
+                           GetUIString(Log.stoppedGame ? GoOnText : StaysPausedText), 2, PaletteTitle);
     }
     hudkit::Paint(Main2_Journal_Background_Top,
                   {bar.x, bar.Bottom(), bar.width, SkinHeight(Main2_Journal_Background_Top)});
@@ -189,9 +193,6 @@ Unit* FindUnitToSelect(const EventLogEntry& entry) {
 
 bool IsEventLogOpen() { return Log.open; }
 bool IsEventLogShown() { return (Log.open || Log.closing > 0) && !IsAnySidePanelShown(); }
-float GetEventLogRight() {
-    return IsEventLogShown() ? hudkit::OffsetX(Main2_Journal_Background_Top) * (1 - GetHiddenPart()) : 0;
-}
 void ResetEventLogPanel() { Log = {}; }
 void ResetEventLogHover() { Log.hover = {}; }
 
@@ -224,7 +225,10 @@ void DismissEventLog() {
 }
 
 void OpenEventLogForPause(const Unit* ownUnit) {
-    if (!Log.open && !IsPlanOpen()) Open();  // it would lie over the plan
+    if (!Log.open && !IsPlanOpen()) {  // it would lie over the plan
+        Open();
+        Log.openedItself = true;
+    }
     Log.wasPausing = Log.wasPausing && Log.open;
     Log.stoppedGame = false;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
@@ -273,20 +277,26 @@ Color GetEventColour(const EventLogEntry& entry, const Color& usual) {
     return code && code->ownLoss ? WarColour : usual;
 }
 
-void DrawEventLog(float lowest) {
+void DrawEventLog(float highest, float lowest) {
     ResetEventLogHover();
-    const float width = hudkit::OffsetX(Main2_Journal_Background_Top), barHeight = Sy(96);
-    const Box panel{-width * Slide(), 0, width,
-                    std::min(0.55f * hudkit::ScreenHeight(), lowest - SkinHeight(Main2_Journal_Background_Bottom))};
-    Log.hover.panel = panel.HasMouse();
+    const Box bar{-hudkit::OffsetX(Main2_Journal_Background_Top) * Slide(), 0,
+                  hudkit::OffsetX(Main2_Journal_Background_Top), Sy(96)};
+    const float top = std::max(highest, bar.Bottom()),
+                bottom = std::min(std::max(0.55f * hudkit::ScreenHeight(), top + 0.4f * hudkit::ScreenHeight()),
+                                  lowest - SkinHeight(Main2_Journal_Background_Bottom));
+    const Box panel{bar.x, top, bar.width, std::max(bottom - top, 0.f)};
+    Log.hover.panel = bar.HasMouse() || panel.HasMouse();
+    if (!Log.hover.panel) Log.mouseCame = UITick;
 
     FontFaceScope face(FontCondensed);
-    hudkit::Fill(panel, ScaledColor(PaletteInk, 0.88f));
-    hudkit::Paint(Main2_Journal_Background_Center, panel);
+    for (const Box& part : {bar, panel}) {
+        hudkit::Fill(part, ScaledColor(PaletteInk, 0.88f));
+        hudkit::Paint(Main2_Journal_Background_Center, part);
+    }
     hudkit::Paint(Main2_Journal_Background_Bottom,
-                  {panel.x, panel.Bottom(), width, SkinHeight(Main2_Journal_Background_Bottom)});
-    DrawTitleBar({panel.x, 0, width, barHeight});
-    DrawEntries({panel.x + Sx(20), barHeight + Sy(16), width - Sx(40), panel.height - barHeight - Sy(28)});
+                  {panel.x, panel.Bottom(), panel.width, SkinHeight(Main2_Journal_Background_Bottom)});
+    DrawTitleBar(bar);
+    DrawEntries({panel.x + Sx(20), top + Sy(16), panel.width - Sx(40), panel.height - Sy(28)});
     FinishLayer();
 
     if (!Log.open) Log.hover = {.panel = Log.hover.panel};  // it still keeps clicks off the map
@@ -296,6 +306,13 @@ void DrawEventLog(float lowest) {
 EventLogAnswer HandleEventLogClick(bool click) {
     if (IsInKeyGrace()) click = false;  // it was meant for what the panel has just slid over
     const Hover hover = Log.hover;
+    // So is one of somebody who comes only to click, where the panel has opened by itself.
+    constexpr int64_t ReadingTicks = 30;
+    constexpr int OpenedItselfText = 3732;
+    if (click && hover.entry != NoEntry && Log.openedItself && UITick - Log.mouseCame < ReadingTicks) {
+        CommentClick(GetUIString(OpenedItselfText));
+        click = false;
+    }
     if (hover.pauseSwitch) return click ? SwitchAutoPause() : EventLogHandled;
     if (hover.closeButton) {
         if (click) PlaySoundEffect(EventLogButtonSound);

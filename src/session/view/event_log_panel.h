@@ -7,8 +7,7 @@ struct Unit;
 // The panel of the game screen that lists the events.
 
 bool IsEventLogOpen();
-bool IsEventLogShown();    // open, or sliding out; a panel of the whole screen hides it
-float GetEventLogRight();  // how far it reaches into the screen
+bool IsEventLogShown();  // open, or sliding out; a panel of the whole screen hides it
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();
@@ -28,7 +27,9 @@ bool JumpToLogEntry(const EventLogEntry* entry);
 float ScrollEventLog(float amount);  // pixels; gives the offset
 
 Color GetEventColour(const EventLogEntry& entry, const Color& usual);  // own losses stand out
-void DrawEventLog(float lowest);  // while it is shown, down to there; notes what lies under the mouse
+// While it is shown: a bar at the upper edge, and the entries from `highest` or below the bar down to `lowest` at most.
+// Notes what lies under the mouse.
+void DrawEventLog(float highest, float lowest);
 void ResetEventLogHover();
 enum EventLogAnswer {
     NotOverEventLog = 0,

@@ -50,6 +50,7 @@ enum {
     MeansWarText = 3515,
     OnTheWayText = 3516,
     StillOrdersText = 3527,
+    TakeCityText = 3729,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -80,6 +81,12 @@ void WarnOfAttack(const Unit* target) {
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
+
+// The left button shells a city; who wants to have it uses the other one.
+bool CanTake(const Unit& unit, const Unit* target) {
+    return target && target->City && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
+           IsAtWarWith(LocalPlayer, target->Owner) && !IsPeaceTimerActive();
+}
 
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route) {
@@ -120,6 +127,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order.target);
+            if (CanTake(unit, order.target)) CursorTooltip.line3 = GetUIString(TakeCityText);
             if (several) return CursorTarget;
             ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
             if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
@@ -234,7 +242,12 @@ void UpdateTargetHintText(const Unit* hovered) {
     if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
     if (hovered) unit = ChooseSpeaker(*unit, *hovered);
     if (hovered) {
-        if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
+        const std::vector<Unit*> selection = GetSelectedUnitList();
+        if (CanTake(*unit, hovered) ||
+            std::ranges::any_of(selection, [&](const Unit* member) { return CanTake(*member, hovered); })) {
+            CursorTooltip.line2 = GetUIString(TakeCityText);
+            CursorTooltip.color2 = PaletteHovered;
+        } else if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
             CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
         } else if (const std::string reason = ExplainNoAttack(*unit, *hovered); !reason.empty()) {
             ShowRefusal(reason);

@@ -206,7 +206,11 @@ bool GameScreen::Pass() {
         UpdateProducibleUnitTypes();
         if (referenceWorld) HearWorld();
     }
-    if (m_newFrame) DrawMap();
+    if (m_newFrame) {
+        HoldMouse();
+        m_mouseOnMap = Input.mouse;
+        DrawMap();
+    }
     if (IsWorldFree()) UseFreeWorld();
     if (!referenceWorld) GameLoop.exitRequested = true;
     if (GameLoop.exitRequested) return false;
@@ -220,9 +224,38 @@ bool GameScreen::Pass() {
     return m_newFrame;
 }
 
+// What is clicked while the view is on its way is meant for where it leads: it arrives at once, and when the player can
+// see it there, it takes the click.
+bool GameScreen::HasViewArrived() {
+    CameraFlight& flight = CurrentMap->CameraFlight;
+    if (flight.Active) {
+        if (GameInputPending) flight.EndTick = UITick;
+        m_arrival = FrameCounter + 1;
+    }
+    return FrameCounter > m_arrival;
+}
+
+// What lies under the mouse is found while it is drawn. Who jumps to a place and clicks or turns the wheel at once
+// means what is there.
+bool GameScreen::MustWaitForPicture(const InputRecord& event, bool isOldest) {
+    constexpr uint32_t Aimed = LeftDown | LeftUp | RightDown | RightUp | WheelTurned;
+    const ScreenPoint place{event.x, event.y};
+    if (event.kind != MouseInput || !event.Is(Aimed) || Drags.map || Drags.box || place == m_mouseShown) return false;
+    PutBackGameInput(event, isOldest);
+    if (!m_awaitedPlace) m_awaitedPlace = place;
+    return true;
+}
+
+void GameScreen::HoldMouse() const {
+    if (m_awaitedPlace) Input.mouse = *m_awaitedPlace;
+}
+
 void GameScreen::TakeInput() {
     const bool worldFree = IsWorldFree(), boxWasOpen = Drags.box;
-    const InputRecord* event = PollGameInput(worldFree, Drags.map, Drags.box);
+    const bool isReady = worldFree && HasViewArrived() && (!m_awaitedPlace || m_awaitedPlace == m_mouseShown);
+    const InputRecord* event = PollGameInput(isReady, Drags.map, Drags.box);
+    if (isReady) m_awaitedPlace.reset();
+    if (event && MustWaitForPicture(*event, isReady)) event = nullptr;
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
 
@@ -245,8 +278,10 @@ void GameScreen::RenewOrderPreview(bool worldFree) const {
     if (!m_pointerOnHud) CloseAllHudPanels();
 }
 
-void GameScreen::FinishFrame() const {
+void GameScreen::FinishFrame() {
     SetMouseCursor(CursorStandard);
+    HoldMouse();
+    m_mouseShown = m_mouseOnMap == Input.mouse ? Input.mouse : ScreenPoint{-1, -1};
     DrawHud(m_pointerOnHud);
     if (IsNetworkGame()) DrawNetworkOverlay();
     FlushAllTextLayers();

@@ -2,6 +2,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
+
+#include "ui/input.h"
 
 // Both run the loaded game until it is over, left or lost, and leave GameEndState for the menus.
 void RunGame();  // tries to rejoin a network game that broke off
@@ -36,12 +39,19 @@ class GameScreen {
     bool Pass();  // takes one event; true when it also showed a frame
 
   private:
+    bool HasViewArrived();
+    bool MustWaitForPicture(const InputRecord& event, bool isOldest);
+    void HoldMouse() const;
     void TakeInput();
     void RenewOrderPreview(bool worldFree) const;
-    void FinishFrame() const;
+    void FinishFrame();
 
     int m_outerScreen;
     int64_t m_uiTick, m_frame;
+    int64_t m_arrival = 0;  // the frame that shows where the last flight of the view has led
     bool m_newUiTick = true, m_newFrame = true;
     bool m_pointerOnHud = false;
+
+    ScreenPoint m_mouseOnMap, m_mouseShown;     // as the last picture of the map, and of all, was drawn with it
+    std::optional<ScreenPoint> m_awaitedPlace;  // a picture is to show what lies there
 };

@@ -359,7 +359,8 @@ static void Issue(std::list<OrderPreview> previews) {
         const UnitOrder last = preview.orders.back();
         IssuePreview(preview, places);
         if (last.kind == otGoto || last.kind == otAttack) sent.push_back(preview.unit);
-        if (last.kind == otLaunchAircraft && last.subject) TellIfTooFarToBesiege(*last.subject, last.point);
+        if (last.kind == otLaunchAircraft && last.subject && !IsTutorialRunning())  // a lesson says where
+            TellIfTooFarToBesiege(*last.subject, last.point);
     }
     TellOfReturnToLeader(sent);
 }

@@ -158,8 +158,11 @@ void ZoomByWheel(int steps) {
 
 void MoveView(bool newFrame, bool keysAreFree) {
     if (UITickAdvanced && InertialZoom) {
-        View.zoom = View.zoomVelocity;
-        View.zoomVelocity = DecayedZoom(View.zoomVelocity);
+        View.zoom = 1;
+        for (int ticks = GetTicksOfLastFrame(); ticks > 0; ticks--) {
+            View.zoom *= View.zoomVelocity;
+            View.zoomVelocity = DecayedZoom(View.zoomVelocity);
+        }
     }
     if (newFrame) FollowDrags();
     if (UITickAdvanced) ScrollByKeysAndBorders(keysAreFree);

@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "rules/missiles/values.h"
+#include "rules/modifiers/references.h"
 #include "rules/radars/radar_type.h"
 #include "seams/turns.h"
 #include "state/units/unit_fetch.h"
@@ -111,11 +112,6 @@ bool IsSeenWithLauncher(const Unit& missile) {
     return missile.MissileType && missile.MissileType->SimplifiedVisibilityCheck;
 }
 
-// What a unit is warned of may change how well others see: then each is looked at when those before it have been told.
-bool DependOnEachOther() {
-    return std::ranges::any_of(UnitTypes(), [](const UnitType* type) { return !type->CheckTargeting.empty(); });
-}
-
 ContactFinding Look(Unit& unit, ContactField& field) {
     if (IsSeenWithLauncher(unit)) return {nullptr, true};
     ContactNews news = LookAtContacts(unit, field);
@@ -136,7 +132,8 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& fiel
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
         return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
-    if (DependOnEachOther()) {
+    // How well a unit sees may depend on what those before it were told.
+    if (DoesReachChangeValues()) {
         ForEachInTurn(units, 0, units.size(), reads, [&](Unit& unit, size_t) { tell(unit, Look(unit, field)); });
         return sighted;
     }

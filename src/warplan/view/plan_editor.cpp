@@ -7,6 +7,7 @@
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "ui/message_popup.h"
 #include "ui/skin_frame.h"
 #include "ui/tooltip.h"
 #include "warplan/strategic_plan.h"
@@ -117,6 +118,10 @@ void DrawPlanEditor(StrategicPlan& plan) {
     }
     const Vec2 body = form ? form->Size() : GetSubPlanPanelSize();
     Box window = WholeScreen().Resized(std::round(body.x), std::round(GetHeadHeight() + body.y + GetFootHeight()));
+    // Beside what a lesson says at the right.
+    const PopupDialog& message = MessagePopupDialog;
+    if (IsMessagePopupOpen() && MessagePopupState.gameOnly && message.x > ScreenWidth() / 2)
+        window.x = std::max(Sx(24), std::min(window.x, message.x - Sx(64) - window.width));
     window.x = std::round(window.x);
     window.y = std::round(std::max(window.y - Sy(64), Sy(32)));  // clear of the buttons at the lower edge
 

@@ -1,8 +1,12 @@
 // What clicks change in a plan's sub-plans.
+#include <utility>
+
 #include "core/usage_counters.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/unit_type.h"
 #include "state/map/region.h"
+#include "state/player.h"
+#include "state/relations.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 
@@ -52,7 +56,9 @@ bool ClickList(StrategicPlan& plan) {
         if (hover.row == state.selected) SelectSubPlan(state, nullptr);
         std::erase_if(plan.SubPlans, [&](const auto& subPlan) { return subPlan.get() == hover.row; });
     } else if (hover.addButton) {
-        SelectSubPlan(state, plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>()).get());
+        PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
+        added.AimAtEnemies();
+        SelectSubPlan(state, &added);
         RaiseTutorialEvent("PLAN ELEMENT ADDED");
     } else if (hover.planType) {
         SwitchPlanType(*hover.row);
@@ -92,15 +98,25 @@ bool ClickEditor(SubPlanPanelState& state) {
     return true;
 }
 
+// What the player sees ticked is what is struck.
+void ChoosePlayers(SubPlanSettings& subPlan, int hovered) {
+    const bool ticksEnemies = std::exchange(subPlan.IncludeEnemies, false);
+    if (hovered == PlayerChooser::Enemies) {
+        subPlan.EnemyBitscale = 0;
+        subPlan.IncludeEnemies = !ticksEnemies;
+        return;
+    }
+    if (ticksEnemies) subPlan.EnemyBitscale |= GetEnemyMask(LocalPlayer);
+    MakeTargetPlayerChooser(subPlan).Apply(hovered, subPlan.EnemyBitscale);
+}
+
 bool ClickOption(SubPlanSettings& subPlan, const PlanPanelHover& hover) {
     if (hover.checkBox)
         subPlan.*hover.checkBox ^= true;
-    else if (hover.player == PlayerChooser::Enemies)
-        subPlan.IncludeEnemies ^= true;
     else if (hover.player == PlayerChooser::ShowAllies)
         subPlan.ExcludeAllies ^= true;
     else if (hover.player != PlayerChooser::Nothing)
-        MakeTargetPlayerChooser(subPlan).Apply(hover.player, subPlan.EnemyBitscale);
+        ChoosePlayers(subPlan, hover.player);
     else
         return false;
     Play(SwitchSound);

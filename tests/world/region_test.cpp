@@ -71,10 +71,10 @@ TEST(Regions, FrontsAndNeighbours) {
     EXPECT_EQ(GetTerritoryOwnerAt(0.3f, 0.7f), 1);
     EXPECT_EQ(map->PlayerBorderSets[1]->Lines.size(), 2u);
     EXPECT_EQ(map->PlayerNeighbourMasks[0], 2u);
-    PlayerTable[1].Active = false;
+    PlayerTable[1].Active = false;  // who has given up still has land to be taken
     map->BuildPlayerBorderSets(map->Regions);
     map->ApplyOwnershipRaster(map->OwnershipRaster.Copy());
-    EXPECT_EQ(map->PlayerNeighbourMasks[0], 0u);
+    EXPECT_EQ(map->PlayerNeighbourMasks[0], 2u);
 }
 
 TEST(Regions, OwnersTravelInSnapshots) {

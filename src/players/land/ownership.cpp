@@ -77,7 +77,6 @@ static void FindPlayerNeighbours(MapStruct& map) {
         for (int b = a + 1; b < MaxRegions; b++) {
             int p = map.RegionOwnerTable[a], q = map.RegionOwnerTable[b];
             if (!map.RegionAdjacency[a][b] || p == q || p >= PlayerCount || q >= PlayerCount) continue;
-            if (!PlayerTable[p].Active || !PlayerTable[q].Active) continue;
             map.PlayerNeighbourMasks[p] |= 1u << q;
             map.PlayerNeighbourMasks[q] |= 1u << p;
         }

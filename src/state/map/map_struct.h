@@ -82,7 +82,7 @@ class LiveOwnerTable {
     std::array<Relaxed<uint8_t>, MaxRegions> owners;
 };
 
-// Which unit types a map lets its players have.
+// Which unit types the map shows.
 struct UnitFilter {
     static constexpr int TypeCount = 800;
 
@@ -173,7 +173,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::vector<RegionVariant> RegionVariants;
     LiveOwnerTable RegionOwnerTable;
     std::array<std::array<uint8_t, MaxRegions>, MaxRegions> RegionAdjacency{};  // [a][b]: they touch
-    ByPlayer<uint32_t> PlayerNeighbourMasks{};                                  // active players with a touching region
+    ByPlayer<uint32_t> PlayerNeighbourMasks{};                                  // owners of a touching region
     ByPlayer<std::shared_ptr<BorderSet>> PlayerBorderSets;
 
     // Owners of the regions that share the point. Like IsNonAlliedRegionAt it needs border zones, which no shipped map

@@ -156,6 +156,7 @@ class LongGame : public GameParticipant {
     std::string CompareWithLandmark() {
         auto landmark = m_landmarks.find(Tick());
         if (landmark == m_landmarks.end() && Tick() % Replay::SeekPeriod != 0) return {};
+        FeedReplay();  // one that has gone back lacks what came at this tick until its next frame
         ApplyDueMessages();
         const WorldDigest shown(*referenceWorld, WorldDigest::OfRecording);
         if (landmark == m_landmarks.end()) landmark = m_landmarks.emplace(Tick(), Landmark{shown, 0}).first;

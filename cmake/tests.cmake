@@ -74,6 +74,7 @@ if(NOT SANITIZE)
       al_set_shader_float al_set_shader_matrix al_set_shader_float_vector
       # and heard
       _Z15PlaySoundEffectibb _Z15PlayWorldSignali _Z15PlayButtonSoundi _Z19PlayPositionalSoundddifffif
+      _Z22UpdatePositionalSoundsb
       _Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE _Z16IsSoundAvailablev)
     target_link_options(test_screens PRIVATE LINKER:--wrap=${function})  # for the sources in tests/screens
   endforeach()

@@ -111,6 +111,7 @@ void __wrap__Z16SetMusicPlaylistiRKSt6vectorI10MusicTrackSaIS0_EE(int list, cons
 // Music is chosen as where there is a sound device.
 bool __real__Z16IsSoundAvailablev();
 bool __wrap__Z16IsSoundAvailablev() { return ScreenTour::running || __real__Z16IsSoundAvailablev(); }
+void __wrap__Z22UpdatePositionalSoundsb(bool) {}  // that would need one
 
 // How long a search takes depends on the machine.
 using Lobbies = std::vector<LobbyListing>;

@@ -90,6 +90,21 @@ TEST_F(Hosting, GuestsAreServedWhereTheirCarrierIsWhereverTheyCameAboard) {
     EXPECT_FALSE(IsInSupplyArea(far));
 }
 
+TEST_F(Hosting, AnAlliesStocksServeWhoHasJustLeftHisLand) {
+    constexpr float WestCoast = 0.25f, Row = 0.3f;
+    Unit& ship = Add("Frigate", 1, WestCoast - 1e-6f, Row);
+    ship.HeadingNormal = PerpendicularAxis(ship.Position.vector, MapCoordsToVector(WestCoast - 0.01f, Row));
+    EXPECT_FALSE(CouldReachWeaponStockpile(ship));
+    for (int player : {0, 1}) {
+        world.players[player].Relations[1 - player] = RelationPartnership;
+        world.players[player].MyAlliance = 0;
+    }
+    world.alliances.resize(1);
+    world.alliances[0].Policies = 1 << PolicyBuildOnTerritory;
+    EXPECT_FALSE(CanReachWeaponStockpile(ship));
+    EXPECT_TRUE(CouldReachWeaponStockpile(ship));
+}
+
 TEST_F(Hosting, AShipGivesUpToSetDownWhomItCannotBringNearer) {
     Unit &ship = Add("LandingShip", 0, 0.1f, 0.3f), &tank = Add("Tank", 0, 0.1f, 0.3f);
     ASSERT_TRUE(Board(ship, tank));

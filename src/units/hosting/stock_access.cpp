@@ -2,6 +2,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
@@ -21,6 +22,6 @@ bool CouldReachWeaponStockpile(const Unit& unit) {
     constexpr float moment = 200 * TickTime;
     const float way = GetSpeedForUnit(*carrier.Type, carrier) * moment * RadiansPerKm;
     const GlobePoint before(RotateVec3Copy(carrier.Position.vector, carrier.HeadingNormal, -way));
-    return carrier.Owner >= 0 && (GetTerritoryOwnerAt(before.mapX, before.mapY) == carrier.Owner ||
+    return carrier.Owner >= 0 && (CanBuildOnTerritoryOf(carrier.Owner, GetTerritoryOwnerAt(before.mapX, before.mapY)) ||
                                   Contains(GetCurrentWorld()->resupplyCoverage[carrier.Owner], before));
 }

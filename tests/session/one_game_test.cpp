@@ -18,6 +18,7 @@
 #include "players/relation_changes.h"
 #include "rules/construction_items.h"
 #include "rules/espionage.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "seams/units.h"
@@ -30,6 +31,7 @@
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/beams.h"
+#include "units/damage/unit_damage.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
@@ -202,6 +204,18 @@ TEST_F(OneGame, TradedIntelligenceIsWhatTheOtherKnowsBetter) {
         EXPECT_TRUE(buyer.LastKnownConstruction[2]);
         EXPECT_FALSE(buyer.SpyUnit[2].empty()) << "the seller knows nothing of the reserve";
     }
+}
+
+TEST_F(OneGame, FalloutBringsNobodyBackToLife) {
+    City& city = const_cast<City&>(CityOf(1));
+    constexpr int left = 1000;  // fewer than fallout spares
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        city.Population[world->isHead] = left;
+        AddLastingExplosionEffect(*city.CityUnit[world->isHead], nullptr, *FindExplosionTypeByName("nuke_1000"), 0);
+    }
+    RunTicks(130);
+    for (const int32_t people : city.Population) EXPECT_EQ(people, left);
 }
 
 TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {

@@ -68,8 +68,9 @@ static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float tim
     int32_t& population = city.Population[headWorld];
     const int32_t full = city.OriginalPopulation;
     const float dose = GetDose(effect, timeLeft, float(population));
-    const int32_t least = effect.minHealth > 0 ? int32_t(std::lround(float(full) * effect.minHealth)) : 0;
     if (dose == 0) return;
+    // Those whom it spares; the dead stay dead.
+    const int32_t least = std::min(population, int32_t(std::lround(float(full) * std::max(effect.minHealth, 0.0f))));
     const int64_t left = std::min<int64_t>(std::max<int64_t>(population - std::llround(dose), least), full);
     const int32_t dead = population - int32_t(left);
     population = int32_t(left);

@@ -29,12 +29,16 @@ class RulesOfPlay {
     // Gives the first rule that is broken, and by whom; empty while all hold.
     std::string Look(WorldState& world) {
         const WorldScope scope(&world);
-        m_tick = world.tick;
+        if (std::exchange(m_tick, world.tick) > world.tick) m_people.clear(), m_known.clear();  // an earlier time again
         m_broken.clear();
         for (const UnitNode& node : world.units) LookAt(*node.unit);
         LookForLostOnes(world);
-        for (int player = 0; player < PlayerCount; player++)
+        LookAtCities();
+        for (int player = 0; player < PlayerCount; player++) {
+            LookAtKnowledge(player);
+            LookAtTreaties(player);
             if (PlayerTable[player].Active) LookAtQueues(player);
+        }
         std::erase_if(m_faults, [this](const auto& entry) { return entry.second.seen != m_tick; });
         return m_broken;
     }
@@ -78,6 +82,12 @@ class RulesOfPlay {
 
     void LookAt(const Unit& unit) {
         if (!IsAlive(unit)) return Suspect("is dead and still on the map", unit, Moment);
+        // A ban makes units weaker than they were built.
+        if (CurrentMap->BannedTechnologies.empty()) {
+            if (unit.power > 1.001f * GetFullPower(unit)) Suspect("is stronger than it can be", unit, Moment);
+            if (const float full = GetFullRange(unit); full > 0 && unit.RangeLeft > 1.001f * full)
+                Suspect("has more fuel than it can hold", unit, Moment);
+        }
         LookAboard(unit);
         for (const UnitRefNode& away : unit.LaunchedHosted)
             if (!away.unit || !IsOperational(*away.unit)) Suspect("expects the dead back", unit, Moment);
@@ -161,6 +171,47 @@ class RulesOfPlay {
         return state;
     }
 
+    // ---- What only becomes less, or more ----
+
+    void Break(const std::string& rule) {
+        if (m_broken.empty()) m_broken = rule;
+    }
+
+    void LookAtCities() {
+        for (const auto& city : CurrentMap->Cities) {
+            const int32_t people = city->Population[GetCurrentWorld()->isHead];
+            int32_t& before = m_people.try_emplace(city.get(), people).first->second;
+            if (people < 0 || people > before)
+                Break(city->Name + " had " + std::to_string(before) + " people and has " + std::to_string(people));
+            before = people;
+        }
+    }
+
+    void LookAtKnowledge(int player) {
+        for (const Technology* technology : Technologies.all) {
+            if (technology->points <= 0) continue;  // a group, of which a part may be banned
+            const bool knows = IsTechnologyResearched(*technology, player);
+            bool& knew = m_known[{player, technology}];
+            if (knew && !knows) Break("Player " + std::to_string(player) + " has forgotten " + technology->name);
+            knew = knows;
+        }
+    }
+
+    void LookAtTreaties(int player) {
+        const PlayerWorldState& state = GetCurrentWorld()->players[player];
+        const std::string name = "Player " + std::to_string(player);
+        for (int other = 0; other < player; other++) {
+            const PlayerWorldState& theirs = GetCurrentWorld()->players[other];
+            if (state.Relations[other] != theirs.Relations[player] ||
+                state.CeaseFire[other] != theirs.CeaseFire[player])
+                Break(name + " and " + std::to_string(other) + " disagree about their treaty");
+        }
+        for (const UnitTypeCountNode& stock : state.AvailableUnits)
+            if (stock.count < 0) Break(name + " has fewer than no " + stock.type->Name);
+        for (const MissileLoadEntry& stock : state.AvailableMissiles)
+            if (stock.Count < 0) Break(name + " has fewer than no " + stock.type->Name);
+    }
+
     // ---- Queues ----
 
     void LookAtQueues(int player) {
@@ -183,5 +234,7 @@ class RulesOfPlay {
 
     int64_t m_tick = 0;
     std::map<std::pair<std::string, uint32_t>, Fault> m_faults;
+    std::map<const City*, int32_t> m_people;
+    std::map<std::pair<int, const Technology*>, bool> m_known;
     std::string m_broken;
 };

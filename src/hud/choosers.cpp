@@ -109,9 +109,10 @@ void PickList::Draw(const Box& box, const std::vector<PickEntry>& entries, bool 
         Box row{view.x, view.y - list.offset, view.width, pitch};
         for (int i = 0; i < std::ssize(entries); i++, row.y += pitch) {
             if (row.Bottom() < view.y || row.y > view.Bottom()) continue;
-            if (row.HasMouse() && view.HasMouse() && !list.bar.dragging) hovered = i;
+            const bool taken = entries[i].taken;
+            if (!taken && row.HasMouse() && view.HasMouse() && !list.bar.dragging) hovered = i;
             if (hovered == i) Paint(Main2_Science_Name, row);
-            WriteCentred(row, entries[i].text, 2, hovered == i ? PaletteHovered : PaletteText);
+            WriteCentred(row, entries[i].text, 2, hovered == i ? PaletteHovered : taken ? PaletteDim : PaletteText);
         }
     }
     list.End(pitch * float(entries.size()));

@@ -36,6 +36,7 @@ struct PlayerChooser {
 struct PickEntry {
     std::string text;
     int value = 0;
+    bool taken = false;  // keeps its place, but can't be picked
 };
 struct PickList {
     ScrolledList list;

@@ -178,6 +178,7 @@ enum {
     BiologicalStrikeText = 3712,
     OtherStrikeText = 3713,
     DefendersText = 3730,
+    UnseenKillerText = 3737,
 };
 
 std::vector<EventCode> Codes;
@@ -280,7 +281,9 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         if (death.unit == event.unit2 && death.IsRecent())
             return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
     const Unit* killer = event.value ? FindUnitByUID(uint32_t(event.value)) : nullptr;
-    if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost) return text;
+    if (!event.value) return text;
+    if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost)
+        return FormatText(GetUIString(UnseenKillerText), text);
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     const std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
                                         NameOf(killer->Type), known ? OwnerOf(killer) : "???");

@@ -275,6 +275,8 @@ TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
     OpenPageOf(1);
     ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferTerritory; });
     ClickAlong({1190, 150}, {1190, 900}, [] { return TheHud().diplomacy.chooser.hovered == 0; });
+    game.Do("click 1");  // the next region hasn't moved up under the mouse
+    EXPECT_EQ(std::ssize(TheHud().diplomacy.offer.lists[GiveSide]), 1);
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
     EXPECT_FALSE(FindOpenOfferBetween(0, 1));
     Agree();

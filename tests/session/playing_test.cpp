@@ -25,6 +25,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/launch.h"
 #include "units/hosting/unit_stock.h"
+#include "units/orders/new_orders.h"
 #include "units/placement.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
@@ -184,6 +185,26 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     EXPECT_TRUE(game.RunUntil([] { return IsPlayerPausing(0); }, 50));
     game.Press("j");
     EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
+}
+
+TEST(Playing, AGroupThatIsFreedWhileTimeStandsStillGoesAsAWhole) {
+    Battle game;
+    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", 0, -130);
+    game.LookAt(here.mapX, here.mapY, 16);
+    std::vector<Unit*> tanks;
+    for (int i = 0; i < 3; i++) tanks.push_back(game.AddUnit("Tank", 0, here.mapX + 0.001f * float(i), here.mapY));
+    game.RunTicks(40);
+    for (Unit* tank : {tanks[1], tanks[2]}) GiveOrder(*tank, InitUnitOrder(otFollow, tank->Position, tanks[0]), true);
+    GiveOrder(*tanks[0], InitMoveOrder(Near("Madrid", -50, 400)), true);
+    game.RunTicks(40);
+    ASSERT_TRUE(tanks[1]->Group && tanks[1]->Group->leader == tanks[0]);
+    game.SetSpeed(0);
+    for (Unit* tank : tanks) tank->Selected = true;
+    for (const char* key : {"x", "x"}) game.Press(key);  // stops it, and frees it
+    game.Click(At(there), RunningGame::Right);
+    game.SetSpeed(1);
+    game.RunTicks(40);
+    for (const Unit* tank : tanks) EXPECT_TRUE(HasOrderOfKind(*tank, otGoto)) << tank->UID;
 }
 
 // The player's next click would go astray.

@@ -277,8 +277,11 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
         offer.choosing = -1;
         return;
     }
+    for (const OfferItem& choice : choices)
+        if (std::ranges::count(offer.choices, choice) == 0) offer.choices.push_back(choice);
     std::vector<PickEntry> entries;
-    for (const OfferItem& choice : choices) entries.push_back({FormatOfferItem(choice), choice.value});
+    for (const OfferItem& choice : offer.choices)
+        entries.push_back({FormatOfferItem(choice), choice.value, std::ranges::count(choices, choice) == 0});
     OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstKindText + offer.choosing));
     if (!panel.hover.choice) return;
 
@@ -394,6 +397,7 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
     if (!NeedsValue(type)) return AddTo(panel.offer, side, {type, -1});
     panel.offer.choosing = type;
     panel.offer.choosingSide = side;
+    panel.offer.choices.clear();
     panel.chooser = {};
 }
 

@@ -22,6 +22,7 @@ struct OfferComposition {
     // While the value of a new item is being chosen.
     int choosing = -1;  // its type
     OfferSide choosingSide = GetSide;
+    OfferItemList choices;  // in the order of their rows, with those that have been picked
 
     bool IsEmpty() const { return lists[GetSide].empty() && lists[GiveSide].empty(); }
 };

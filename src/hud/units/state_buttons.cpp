@@ -58,7 +58,8 @@ void StopSelectedUnits() {
     }
     // Followers go on following as long as others have something to stop.
     auto onlyFollows = [](const Unit* unit) {
-        return std::ranges::all_of(unit->CurrentOrder, [](const UnitOrder& order) { return order.kind == otFollow; });
+        return std::ranges::all_of(GetLatestOrders(*unit),
+                                   [](const UnitOrder& order) { return order.kind == otFollow; });
     };
     bool stopsFollowers = std::ranges::all_of(units, onlyFollows);
     for (Unit* unit : units) StopUnit(*unit, stopsFollowers || !onlyFollows(unit));

@@ -57,7 +57,7 @@ struct Panel {
     bool stoppedGame = false;  // the player's opening it did
     bool announced = true;     // to the tutorial
     bool openedItself = false;
-    int64_t mouseCame = 0;  // UI tick
+    int mouseRests = 0;  // UI ticks on it
     int64_t autoPauseTick = -KeyGraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
@@ -286,7 +286,8 @@ void DrawEventLog(float highest, float lowest) {
                                   lowest - SkinHeight(Main2_Journal_Background_Bottom));
     const Box panel{bar.x, top, bar.width, std::max(bottom - top, 0.f)};
     Log.hover.panel = bar.HasMouse() || panel.HasMouse();
-    if (!Log.hover.panel) Log.mouseCame = UITick;
+    constexpr int MostOfAFrame = 8;  // whoever hasn't seen some pictures of it doesn't know that it is there
+    Log.mouseRests = Log.hover.panel ? Log.mouseRests + std::min(GetTicksOfLastFrame(), MostOfAFrame) : 0;
 
     FontFaceScope face(FontCondensed);
     for (const Box& part : {bar, panel}) {
@@ -307,9 +308,9 @@ EventLogAnswer HandleEventLogClick(bool click) {
     if (IsInKeyGrace()) click = false;  // it was meant for what the panel has just slid over
     const Hover hover = Log.hover;
     // So is one of somebody who comes only to click, where the panel has opened by itself.
-    constexpr int64_t ReadingTicks = 30;
+    constexpr int ReadingTicks = 30;
     constexpr int OpenedItselfText = 3732;
-    if (click && hover.entry != NoEntry && Log.openedItself && UITick - Log.mouseCame < ReadingTicks) {
+    if (click && hover.entry != NoEntry && Log.openedItself && Log.mouseRests < ReadingTicks) {
         CommentClick(GetUIString(OpenedItselfText));
         click = false;
     }

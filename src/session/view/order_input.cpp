@@ -57,7 +57,9 @@ OrderedUnits ChooseOrderedUnits() {
     if (!first || !IsUnitOwnedByLocalPlayer(*first)) return {};
     const std::vector<Unit*> selection = GetSelectedUnitList();
     if (const UnitGroup* group = first->Group; group && group->leader && group->leader->Selected && !selection.empty())
-        if (std::ranges::all_of(selection, [&](const Unit* unit) { return unit->Group == group; }))
+        if (std::ranges::all_of(selection, [&](const Unit* unit) {
+                return unit == group->leader || GetLeaderToFollow(*unit) == group->leader;
+            }))
             return {{group->leader}, false};
 
     OrderedUnits ordered{{first}, !selection.empty()};
@@ -148,12 +150,35 @@ void TellOfNextLanding(const Unit& host, const Unit& guest) {
 void TellOfReturnToLeader(const std::vector<Unit*>& units) {
     constexpr int BackToLeaderText = 3695;
     const auto member = std::ranges::find_if(units, [](const Unit* unit) {
-        const UnitGroup* group = unit->Group;
-        return group && group->leader && group->leader != unit && !group->leader->Selected &&
-               IsUnitOwnedByLocalPlayer(*group->leader);
+        const Unit* leader = GetLeaderToFollow(*unit);
+        return leader && !leader->Selected && IsUnitOwnedByLocalPlayer(*leader);
     });
     if (member != units.end())
         CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+}
+
+float GetSiegeReach(const Unit& troop, const Unit& city) {
+    return troop.Type->OccupationRadius + std::max(0.0f, city.Type->OccupationRadius);
+}
+
+// A taken city goes back to its nation unless somebody holds it until the whole region falls.
+void TellOfCitiesLeft(const std::vector<Unit*>& sent, const GlobePoint& point) {
+    constexpr int NobodyStaysText = 3738;
+    auto goes = [&](const Unit& unit) {
+        return std::ranges::count(sent, &unit) > 0 || (unit.Group && std::ranges::count(sent, unit.Group->leader) > 0);
+    };
+    for (const auto& city : CurrentMap->Cities) {
+        const Unit* taken = city->CityUnit[0];
+        if (!taken || !city->Captured[0]) continue;
+        bool left = false, held = false;
+        for (const UnitRefNode& node : taken->PotentialBlockers) {
+            if (!node.unit || !(node.unit->Owner == LocalPlayer || IsAlliedWith(LocalPlayer, node.unit->Owner)))
+                continue;
+            const bool stays = city->Position.DistanceTo(point) * KmPerRadian < GetSiegeReach(*node.unit, *taken);
+            (stays || !goes(*node.unit) ? held : left) = true;
+        }
+        if (left && !held) CommentClick(FormatText(GetUIString(NobodyStaysText), city->ShownName));
+    }
 }
 
 // From far above a place near a city looks like the city.
@@ -174,9 +199,9 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
-    const float reach = unit.Type->OccupationRadius + std::max(0.0f, nearest->CityUnit[0]->Type->OccupationRadius);
-    if (distance > reach) CommentClick(FormatText(GetUIString(TooFarText), nearest->ShownName));
+    if (!nearest || nearest->Captured[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    if (distance > GetSiegeReach(unit, *nearest->CityUnit[0]))
+        CommentClick(FormatText(GetUIString(TooFarText), nearest->ShownName));
 }
 
 // The answer shows at the cursor, or else over the unit. False when there is no such order, and why.
@@ -190,8 +215,7 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
                            {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()});
     if (orders.empty()) {
         // A follower needs no order of its own.
-        if (unit.Group && unit.Group->leader != &unit && unit.Group->leader && unit.Group->leader->Selected)
-            return false;
+        if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return false;
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
         if (refusal.empty()) refusal = ExplainNoMove(unit, point, several);
         return false;
@@ -359,15 +383,20 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 static void Issue(std::list<OrderPreview> previews) {
     PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
     std::vector<Unit*> sent;
+    GlobePoint target;
     for (OrderPreview& preview : previews) {
         if (!IsUnitOwnedByLocalPlayer(*preview.unit)) continue;
         const UnitOrder last = preview.orders.back();
         IssuePreview(preview, places);
-        if (last.kind == otGoto || last.kind == otAttack) sent.push_back(preview.unit);
+        if (last.kind == otGoto || last.kind == otAttack) {
+            sent.push_back(preview.unit);
+            target = last.point;
+        }
         if (last.kind == otLaunchAircraft && last.subject && !IsTutorialRunning())  // a lesson says where
             TellWhyNoSiege(*last.subject, last.point);
     }
     TellOfReturnToLeader(sent);
+    TellOfCitiesLeft(sent, target);
 }
 
 bool BeginsWar(const Unit* target) {
@@ -402,6 +431,7 @@ void IssueOrdersAtCursor() {
     if (answered) {
         TellOfReturnToLeader(units);
         TellWhyNoSiege(*units.front(), *cursor);
+        TellOfCitiesLeft(units, *cursor);
     } else if (!refusal.empty()) {
         RefuseClick(refusal);
         PlaySoundEffect(NoOrderSound, true);

@@ -161,6 +161,7 @@ void PlaceUnitsAtCursor() {
     UnitType* type = unit.Type;
     const std::vector<Unit*> companions = GetPlacementUnitList();
     PlaySoundEffect(GetPlacementSound(*type));
+    CommentClick("");  // what it said of an earlier one is settled
     if (!drop.host) NoteComingUnit(*type, true);
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     if (drop.host)  // all that have room go aboard, one by one

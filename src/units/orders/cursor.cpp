@@ -57,8 +57,7 @@ struct Command {
     CursorManner manner;
 
     OrderList Move() {
-        const UnitGroup* group = unit.Group;
-        if (group && group->leader && group->leader != &unit && group->leader->Selected) return {};
+        if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return {};
         if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
         if (other == &unit) other = nullptr;
         if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())

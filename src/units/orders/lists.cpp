@@ -131,6 +131,13 @@ static bool CanTravel(const Unit& unit) {
            (type.UnitClass == GroundClass && IsMobile(type));
 }
 
+Unit* GetLeaderToFollow(const Unit& unit) {
+    if (!unit.Group || unit.Group->leader == &unit) return nullptr;
+    const bool freed =
+        unit.PendingOrders && HasOrderOfKind(unit, otFollow) && !HasOrderOfKind(*unit.PendingOrders, otFollow);
+    return freed ? nullptr : unit.Group->leader;
+}
+
 bool HasPendingMove(const Unit& unit) {
     if (!CanTravel(unit)) return false;
     constexpr float samePlace = 1e-8f;

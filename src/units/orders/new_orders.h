@@ -33,6 +33,9 @@ int FindOrderKindByName(std::string_view name);  // letter case counts; -1 for n
 uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target);
 bool HasAttackOrderOnAllyOf(const Unit& unit, int player);
 bool HasPendingMove(const Unit& unit);
+// None for the leader himself, and for whom has been told to follow him no longer: while time stands still it stays in
+// the group.
+Unit* GetLeaderToFollow(const Unit& unit);
 
 // Forgets dead units; false when nothing worth doing is left of the order.
 bool ValidateOrderUnits(UnitOrder& order);

@@ -187,24 +187,31 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
 }
 
-TEST(Playing, AGroupThatIsFreedWhileTimeStandsStillGoesAsAWhole) {
+TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
     Battle game;
-    const GlobePoint here = Near("Madrid", -50, 130), there = Near("Madrid", 0, -130);
-    game.LookAt(here.mapX, here.mapY, 16);
-    std::vector<Unit*> tanks;
-    for (int i = 0; i < 3; i++) tanks.push_back(game.AddUnit("Tank", 0, here.mapX + 0.001f * float(i), here.mapY));
-    game.RunTicks(40);
-    for (Unit* tank : {tanks[1], tanks[2]}) GiveOrder(*tank, InitUnitOrder(otFollow, tank->Position, tanks[0]), true);
-    GiveOrder(*tanks[0], InitMoveOrder(Near("Madrid", -50, 400)), true);
-    game.RunTicks(40);
-    ASSERT_TRUE(tanks[1]->Group && tanks[1]->Group->leader == tanks[0]);
-    game.SetSpeed(0);
-    for (Unit* tank : tanks) tank->Selected = true;
-    for (const char* key : {"x", "x"}) game.Press(key);  // stops it, and frees it
-    game.Click(At(there), RunningGame::Right);
+    const GlobePoint camp = Near("Madrid", -50, 130), goal = Near("Madrid", 130, 130);
+    game.LookAt(camp.mapX, camp.mapY, 16);
+    std::vector<Unit*> army;
+    for (float south : {0.0f, 30.0f, 60.0f}) army.push_back(game.Add("Tank", 0, Near("Madrid", -50, 130 + south)));
+    for (Unit* unit : {army[1], army[2]}) GiveOrder(*unit, InitUnitOrder(otFollow, army[0]->Position, army[0]), true);
     game.SetSpeed(1);
-    game.RunTicks(40);
-    for (const Unit* tank : tanks) EXPECT_TRUE(HasOrderOfKind(*tank, otGoto)) << tank->UID;
+    ASSERT_TRUE(game.RunUntil([&] { return army[2]->Group && army[2]->Group->leader == army[0]; }));
+    GiveOrder(*army[0], InitMoveOrder(Near("Madrid", -50, -300)), true);
+    game.RunTicks(60);
+    game.SetSpeed(0);
+    game.Frames(3);
+    ClearUnitSelection();
+    for (Unit* unit : army) Select(*unit, false);
+    game.Frames(3);
+    game.Press("x");
+    game.Press("x");
+    game.Click(At(goal), RunningGame::Right);
+    game.SetSpeed(1);
+    game.Frames(30);
+    for (const Unit* unit : army) {
+        EXPECT_TRUE(HasOrderOfKind(*unit, otGoto)) << unit->UID;
+        EXPECT_FALSE(HasOrderOfKind(*unit, otFollow)) << unit->UID;
+    }
 }
 
 // The player's next click would go astray.

@@ -297,6 +297,7 @@ void RequestStop(Unit& unit, bool keepFollowing) {
     uint8_t state = unit.State & ~(WaitsForGuests | WaitsForMissiles);
     if (IsAutomaticGuestAttack(unit)) state |= CalledBack;
     KeptLists kept(unit);
+    TakeUpPendingOrders(unit);
     SetState(unit, state);
     unit.CurrentOrder = OrdersAfterStop(unit, keepFollowing);
     unit.LastAttacked.clear();

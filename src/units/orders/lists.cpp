@@ -133,9 +133,7 @@ static bool CanTravel(const Unit& unit) {
 
 Unit* GetLeaderToFollow(const Unit& unit) {
     if (!unit.Group || unit.Group->leader == &unit) return nullptr;
-    const bool freed =
-        unit.PendingOrders && HasOrderOfKind(unit, otFollow) && !HasOrderOfKind(*unit.PendingOrders, otFollow);
-    return freed ? nullptr : unit.Group->leader;
+    return HasOrderOfKind(GetLatestOrders(unit), otFollow) ? unit.Group->leader : nullptr;
 }
 
 bool HasPendingMove(const Unit& unit) {

@@ -214,6 +214,31 @@ TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
     }
 }
 
+TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
+    for (const bool isGroup : {true, false}) {
+        Battle game;
+        const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
+            return city->Owner == 1 && !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
+        });
+        const City& city = **target;
+        game.LookAt(city.Position.mapX, city.Position.mapY, 16);
+        std::vector<Unit*> army;
+        for (const char* type : {"MobileSam", "Tank", "Tank", "Tank", "Infantry", "Infantry", "Artillery", "Artillery"})
+            army.push_back(game.AddUnit(type, 0, city.Position.mapX + 0.002f,
+                                        city.Position.mapY + 0.0005f * (float(army.size()) - 2)));
+        game.SetSpeed(1);
+        for (size_t i = 1; i < army.size() && isGroup; i++)
+            GiveOrder(*army[i], InitUnitOrder(otFollow, army[0]->Position, army[0]), true);
+        ASSERT_TRUE(game.RunUntil([&] { return !isGroup || (army[7]->Group && army[7]->Group->leader == army[0]); }));
+        ClearUnitSelection();
+        for (Unit* unit : army) Select(*unit, false);
+        game.Frames(3);
+        game.Click(At(city.Position), RunningGame::Right);
+        game.SetSpeed(4);
+        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 1200)) << isGroup;
+    }
+}
+
 // The player's next click would go astray.
 TEST(Playing, WhatTheReserveDeploysByItselfLeavesSelectionAndViewAlone) {
     for (const bool isBusy : {true, false}) {

@@ -68,6 +68,22 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
+// Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
+// and lead an army that somebody else has led.
+void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
+    if (!target || !target->City || !IsPlayer(target->Owner) || !IsAtWarWith(LocalPlayer, target->Owner)) return;
+    auto besieges = [](const Unit* unit) { return unit->Type->OccupationRadius > 0; };
+    std::ranges::stable_partition(units, besieges);
+    Unit& leader = *units.front();
+    if (units.size() > 1 || besieges(&leader) || !leader.Group || leader.Group->leader != &leader) return;
+    const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
+    const auto troop = std::ranges::find_if(
+        members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });
+    if (troop == members.end()) return;
+    GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
+    units.front() = *troop;
+}
+
 // A city's picture may hang over the water or another shore, and its name reaches far over the land. Whoever doesn't
 // sail there is sent to the city itself.
 GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
@@ -417,8 +433,9 @@ void IssuePreviewOrders() {
 
 void IssueOrdersAtCursor() {
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
-    const auto [units, several] = ChooseOrderedUnits();
+    auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
+    LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(units.size());
     bool answered = false;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too

@@ -76,6 +76,7 @@ void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
     std::ranges::stable_partition(units, besieges);
     Unit& leader = *units.front();
     if (units.size() > 1 || besieges(&leader) || !leader.Group || leader.Group->leader != &leader) return;
+    if (IsShiftDown()) return;  // a new leader wouldn't know the way that the old one has still to go
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
         members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });

@@ -275,8 +275,7 @@ TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {
             HeadWorldScope scope;
             Unit& waiting = Deciding(ship);
             const auto before = std::exchange(waiting.State, uint8_t(waiting.State | supplies));
-            headWorld->players[LocalPlayer].Construction = {
-                InitUnitConstructionItem(Type("Tank"), LocalPlayer, false)};
+            headWorld->players[LocalPlayer].Construction = {InitUnitConstructionItem(Type("Tank"), LocalPlayer, false)};
             RunConstructionQueue(LocalPlayer, 1e6f);
             waiting.State = before;
         }

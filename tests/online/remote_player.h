@@ -37,6 +37,11 @@ class RemotePlayer {
         waitpid(std::exchange(m_process, 0), nullptr, 0);
         m_link = {};
     }
+    // It is ready by the time that the others have noticed.
+    void Restart() {
+        Kill();
+        Launch();
+    }
     void Launch() {
         int ends[2];
         socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends);

@@ -199,6 +199,19 @@ TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     game.Do("mouseup 2");
 }
 
+TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
+               &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
+    game.Frames(60);  // the view goes to the new units
+    const ScreenPoint truckPlace = game.OnScreen(truck);
+    ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
+    for (const Unit* unit : {&tank, &truck}) {
+        game.MoveMouse(game.OnScreen(*unit));
+        EXPECT_EQ(TheHud().hoveredUnit, unit);
+    }
+}
+
 TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);

@@ -228,6 +228,21 @@ TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     EXPECT_EQ(GetSelectedUnitList().size(), 2u);
 }
 
+TEST_F(HudPlaying, ABoxInTheTiltedViewSelectsWhatItSurrounds) {
+    const auto lookDown = [&] { game.LookAt(0.508f, 0.24f, CurrentMap->MaxScale); };
+    lookDown();
+    ASSERT_TRUE(CurrentMap->TerrainView);
+    constexpr ScreenPoint Place{700, 150};
+    float x = 0, y = 0;
+    ScreenToMapInView(*CurrentMap, float(Place.x), float(Place.y), x, y);
+    const Unit& tank = *game.AddUnit("Tank", 0, x, y);
+    game.Frames(60);  // the view goes to the new unit
+    lookDown();
+    game.Screenshot("tilted");
+    game.Drag({Place.x - 40, Place.y - 40}, {Place.x + 40, Place.y + 40});
+    EXPECT_TRUE(tank.Selected);
+}
+
 TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {
     GameHud& hud = TheHud();
     Click(ResearchButton);

@@ -199,6 +199,19 @@ TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     game.Do("mouseup 2");
 }
 
+TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
+               &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
+    game.Frames(60);  // the view goes to the new units
+    const ScreenPoint truckPlace = game.OnScreen(truck);
+    ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
+    for (const Unit* unit : {&tank, &truck}) {
+        game.MoveMouse(game.OnScreen(*unit));
+        EXPECT_EQ(TheHud().hoveredUnit, unit);
+    }
+}
+
 TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);
@@ -213,6 +226,21 @@ TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     EXPECT_FALSE(GetSelectedUnit());
     ClickAlong({120, 1500}, {120, 1790}, [] { return TheHud().hoveredGroup == 0; });
     EXPECT_EQ(GetSelectedUnitList().size(), 2u);
+}
+
+TEST_F(HudPlaying, ABoxInTheTiltedViewSelectsWhatItSurrounds) {
+    const auto lookDown = [&] { game.LookAt(0.508f, 0.24f, CurrentMap->MaxScale); };
+    lookDown();
+    ASSERT_TRUE(CurrentMap->TerrainView);
+    constexpr ScreenPoint Place{700, 150};
+    float x = 0, y = 0;
+    ScreenToMapInView(*CurrentMap, float(Place.x), float(Place.y), x, y);
+    const Unit& tank = *game.AddUnit("Tank", 0, x, y);
+    game.Frames(60);  // the view goes to the new unit
+    lookDown();
+    game.Screenshot("tilted");
+    game.Drag({Place.x - 40, Place.y - 40}, {Place.x + 40, Place.y + 40});
+    EXPECT_TRUE(tank.Selected);
 }
 
 TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {

@@ -1,6 +1,8 @@
 #include <fstream>
 #include <set>
 
+#include "ai/strategy/settings.h"
+#include "ai/strategy/strategy_record.h"
 #include "battle.h"
 #include "core/files/file.h"
 #include "hud/units/group_selection.h"
@@ -208,6 +210,9 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     WarStat& war = PlayerTable[0].WarStats[1];
     war.war_progress = {0.5f, -0.25f};
     war.ev[2] = 3;
+    SetForcedInvasionRegion(1, given, false);
+    SetForcedDefenceRegion(1, given, false);
+    const std::vector forced{given};
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
     ClearWar(war);
@@ -228,6 +233,9 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);
+    const AIStrategy& strategy = *PlayerTable[1].AIStrategy;
+    EXPECT_EQ(strategy.ForcedInvasionRegion, forced);
+    EXPECT_EQ(strategy.ForcedDefenceRegion, forced);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

@@ -253,3 +253,15 @@ void ExchangeWishesForPlaces(BitExchange& form) {
         for (const auto& plan : player.AIStrategy->Plans) plan->NeedNewPoints |= IsListed(wishing, plan->ID);
     }
 }
+
+void ExchangeForcedRegions(BitExchange& form) {
+    AIHold hold(AIHold::ForReading);
+    for (Player& player : std::span(PlayerTable).first(PlayerCount))
+        for (auto list : {&AIStrategy::ForcedInvasionRegion, &AIStrategy::ForcedDefenceRegion}) {
+            std::vector<int32_t> regions;
+            if (form.Writing() && player.AIStrategy) regions = *player.AIStrategy.*list;
+            form.List(
+                regions, [](BitExchange& form, int32_t& region) { form(region); }, 32);
+            if (!form.Writing() && player.AIStrategy) *player.AIStrategy.*list = regions;
+        }
+}

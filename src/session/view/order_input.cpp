@@ -68,20 +68,38 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
+bool CanBeTaken(const Unit* target) {
+    return target && target->City && IsPlayer(target->Owner) && IsAtWarWith(LocalPlayer, target->Owner);
+}
+
+// Where the unit is still to go.
+OrderList ListWaypoints(const Unit& unit) {
+    OrderList way;
+    for (const UnitOrder& order : GetLatestOrders(unit))
+        if (order.kind == otGoto && !order.automatic) way.push_back(order);
+    if (!way.empty()) way.front().opt &= ~OrderQueued;
+    return way;
+}
+
 // Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
 // and lead an army that somebody else has led.
 void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
-    if (!target || !target->City || !IsPlayer(target->Owner) || !IsAtWarWith(LocalPlayer, target->Owner)) return;
+    if (!CanBeTaken(target) || units.empty()) return;
     auto besieges = [](const Unit* unit) { return unit->Type->OccupationRadius > 0; };
-    std::ranges::stable_partition(units, besieges);
+    std::ranges::stable_partition(units, [&](const Unit* unit) {
+        const Unit* followed = GetLeaderToFollow(*unit);
+        return besieges(unit) && !(followed && followed->Selected);
+    });
     Unit& leader = *units.front();
     if (units.size() > 1 || besieges(&leader) || !leader.Group || leader.Group->leader != &leader) return;
-    if (IsShiftDown()) return;  // a new leader wouldn't know the way that the old one has still to go
+    if (IsShiftDown() && !leader.PatrolPoints.empty()) return;
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
         members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });
     if (troop == members.end()) return;
+    const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
+    GiveOrder(**troop, way, true);
     units.front() = *troop;
 }
 
@@ -379,15 +397,17 @@ void ForgetUnitInPreviews(const Unit& unit) {
         });
 }
 
-void BuildOrderPreview() {
+static void PreviewOrdersOf(const OrderedUnits& ordered) {
     Previews.clear();
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
-    const auto [units, several] = ChooseOrderedUnits();
-    if (!cursor || units.empty()) return;
+    if (!cursor) return;
     const int command = GetArmedCommand(GetHudPanelToggles());
-    for (Unit* unit : units)
-        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, several, unit == units.front());
+    for (Unit* unit : ordered.units)
+        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, ordered.several,
+                                 unit == ordered.units.front());
 }
+
+void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits()); }
 
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
     return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
@@ -431,6 +451,11 @@ bool BeginsWar(const Unit* target) {
 }
 
 void IssuePreviewOrders() {
+    if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
+        OrderedUnits ordered = ChooseOrderedUnits();
+        LetTroopsLeadTo(city, ordered.units);
+        PreviewOrdersOf(ordered);
+    }
     const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
         const UnitOrder& order = preview.orders.front();
         return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);

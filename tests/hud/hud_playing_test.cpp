@@ -187,16 +187,18 @@ TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
 }
 
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
-    game.LookAt(0.52f, 0.27f, 4);
-    game.MoveMouse({300, 300});
-    float x = 0, y = 0;
-    ScreenToMap(*CurrentMap, 700, 400, false, x, y);
-    const ScreenPoint before = game.OnScreen(x, y);
-    game.Do("mousemove --window " + GetWindowName() + " 700 400 mousedown 2");  // no frame between the two
-    game.MoveMouse({720, 410});
-    EXPECT_NEAR(game.OnScreen(x, y).x, before.x + 20, 3);
-    EXPECT_NEAR(game.OnScreen(x, y).y, before.y + 10, 3);
-    game.Do("mouseup 2");
+    for (const float zoom : {4.0f, CurrentMap->MaxScale}) {
+        game.LookAt(0.52f, 0.27f, zoom);
+        game.MoveMouse({300, 300});
+        float x = 0, y = 0, nowX = 0, nowY = 0;
+        ScreenToMapInView(*CurrentMap, 700, 600, x, y);
+        game.Do("mousemove --window " + GetWindowName() + " 700 600 mousedown 2");  // no frame between the two
+        game.MoveMouse({900, 150});
+        ScreenToMapInView(*CurrentMap, 900, 150, nowX, nowY);
+        EXPECT_NEAR(nowX * CurrentMap->FlatMapWidth, x * CurrentMap->FlatMapWidth, 3) << zoom;
+        EXPECT_NEAR(nowY * CurrentMap->FlatMapHeight, y * CurrentMap->FlatMapHeight, 3) << zoom;
+        game.Do("mouseup 2");
+    }
 }
 
 TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {

@@ -201,11 +201,12 @@ TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     }
 }
 
-TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+TEST_F(HudPlaying, BesideTheSelectedUnitTheNearestMiddleIsUnderTheMouse) {
     game.LookAt(0.508f, 0.24f, 12);
     const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
                &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
     game.Frames(60);  // the view goes to the new units
+    ASSERT_TRUE(tank.Selected);
     const ScreenPoint truckPlace = game.OnScreen(truck);
     ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
     for (const Unit* unit : {&tank, &truck}) {

@@ -1,6 +1,7 @@
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "effects/view/blast_drawing.h"
+#include "effects/view/blast_geometry.h"
 #include "effects/view/effect_queue.h"
 #include "effects/view/explosion_drawing.h"
 #include "effects/view/trail_drawing.h"
@@ -26,13 +27,24 @@ class Effects : public GameOnScreen {
         return size_t(std::ranges::count_if(
             referenceWorld->blasts, [](const Explosion& blast) { return !blast.doNotDraw && !blast.effect->culled; }));
     }
+    static float MeasureRings(const BlastElements& blast, float phase) {
+        BlastQuads layers;
+        blast.Build(phase, 0, 1, layers);
+        float radius = 0;
+        for (const BlastQuad& quad : layers[RingLayer])
+            radius = std::max(radius, std::hypot(quad.centre.x, quad.centre.y));
+        return radius;
+    }
     static void Pass(float time) {
         UITick += 100;  // flashes are over
         for (; time > 0; time -= 0.05f) UpdateExplosions(0.05f);
     }
 };
 
-TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
+TEST_F(Effects, ANuclearBlastSpreadsRisesAndLeavesMarkedGroundOnMapAndGlobe) {
+    const BlastElements blast(*FindExplosionTypeByName("nuke_100")->shape);
+    EXPECT_GT(MeasureRings(blast, 1.2f), 1.1f * MeasureRings(blast, 0.4f));
+
     const GlobePoint place = Place(3, 31);
     for (bool globe : {false, true}) {
         SCOPED_TRACE(globe);
@@ -139,6 +151,12 @@ TEST_F(Effects, TwinBlastsMergeAndTooManyAreCulledForGood) {
     referenceWorld->blasts.resize(4);
     Draw();
     EXPECT_EQ(CountShownBlasts(), 1u);
+
+    Detonate("nuke_100", Place(50, 31));
+    Pass(2);
+    const Explosion& later = Detonate("nuke_100", Place(50, 31));
+    Draw(2);
+    EXPECT_FALSE(later.doNotDraw) << "it strikes again";
 }
 
 TEST(Flash, RisesQuicklyAndFallsSlowly) {

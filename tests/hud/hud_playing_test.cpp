@@ -357,6 +357,29 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
         TheHud().placement.companions.push_back(NewPlacementUnit(*FindUnitTypeByName(type, true)));
     game.Click(RunningGame::OnScreen(ship));
     EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == before + 4; }, 100)) << ship.Hosted.size();
+
+    // Who finds no room stays in the reserve, also when the room was lost on the way.
+    UnitType& tank = *FindUnitTypeByName("Tank", true);
+    for (WorldState* world : {headWorld, referenceWorld}) AddUnitTypeCount(world->players[0].AvailableUnits, &tank, 12);
+    const auto countAll = [&] {
+        int left = 0;
+        for (const UnitTypeCountNode& node : GetCurrentWorld()->players[0].AvailableUnits)
+            if (node.type == &tank) left += node.count;
+        return left +
+               int(std::ranges::count(ship.Hosted, &tank, [](const HostedEntry& guest) { return guest.unit->Type; }));
+    };
+    const int all = countAll();
+    const size_t loaded = ship.Hosted.size();
+    game.SetSpeed(0);
+    for (int hand = 0; hand < 2; hand++) {
+        StartPlacementGhost(&tank);
+        for (int i = 0; i < 5; i++) TheHud().placement.companions.push_back(NewPlacementUnit(tank));
+        game.Click(RunningGame::OnScreen(ship));
+    }
+    game.SetSpeed(4);
+    game.RunTicks(200);
+    EXPECT_GT(ship.Hosted.size(), loaded);
+    EXPECT_EQ(countAll(), all);
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

@@ -254,14 +254,18 @@ void ExchangeWishesForPlaces(BitExchange& form) {
     }
 }
 
-void ExchangeForcedRegions(BitExchange& form) {
+void ExchangeLessons(BitExchange& form) {
     AIHold hold(AIHold::ForReading);
-    for (Player& player : std::span(PlayerTable).first(PlayerCount))
-        for (auto list : {&AIStrategy::ForcedInvasionRegion, &AIStrategy::ForcedDefenceRegion}) {
-            std::vector<int32_t> regions;
-            if (form.Writing() && player.AIStrategy) regions = *player.AIStrategy.*list;
+    const auto conditions = static_cast<int32_t>(StrategyConditions.size());
+    for (Player& player : std::span(PlayerTable).first(PlayerCount)) {
+        AIStrategy none;
+        AIStrategy& strategy = player.AIStrategy ? *player.AIStrategy : none;
+        constexpr size_t NumberBits = 32;
+        for (auto* list : {&strategy.ForcedInvasionRegion, &strategy.ForcedDefenceRegion, &strategy.activeConditions})
             form.List(
-                regions, [](BitExchange& form, int32_t& region) { form(region); }, 32);
-            if (!form.Writing() && player.AIStrategy) *player.AIStrategy.*list = regions;
-        }
+                *list, [](BitExchange& form, int32_t& number) { form(number); }, NumberBits);
+        std::erase_if(strategy.activeConditions, [=](int32_t index) { return index < 0 || index >= conditions; });
+        form.Bit(strategy.InitialPointsDistributed);
+        ExchangeBlockedZones(strategy, form);
+    }
 }

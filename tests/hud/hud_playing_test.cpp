@@ -208,23 +208,26 @@ TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
 }
 
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
-    game.LookAt(0.52f, 0.27f, 4);
-    game.MoveMouse({300, 300});
-    float x = 0, y = 0;
-    ScreenToMap(*CurrentMap, 700, 400, false, x, y);
-    const ScreenPoint before = game.OnScreen(x, y);
-    game.Do("mousemove --window " + GetWindowName() + " 700 400 mousedown 2");  // no frame between the two
-    game.MoveMouse({720, 410});
-    EXPECT_NEAR(game.OnScreen(x, y).x, before.x + 20, 3);
-    EXPECT_NEAR(game.OnScreen(x, y).y, before.y + 10, 3);
-    game.Do("mouseup 2");
+    for (const float zoom : {4.0f, CurrentMap->MaxScale}) {
+        game.LookAt(0.52f, 0.27f, zoom);
+        game.MoveMouse({300, 300});
+        float x = 0, y = 0, nowX = 0, nowY = 0;
+        ScreenToMapInView(*CurrentMap, 700, 600, x, y);
+        game.Do("mousemove --window " + GetWindowName() + " 700 600 mousedown 2");  // no frame between the two
+        game.MoveMouse({900, 150});
+        ScreenToMapInView(*CurrentMap, 900, 150, nowX, nowY);
+        EXPECT_NEAR(nowX * CurrentMap->FlatMapWidth, x * CurrentMap->FlatMapWidth, 3) << zoom;
+        EXPECT_NEAR(nowY * CurrentMap->FlatMapHeight, y * CurrentMap->FlatMapHeight, 3) << zoom;
+        game.Do("mouseup 2");
+    }
 }
 
-TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+TEST_F(HudPlaying, BesideTheSelectedUnitTheNearestMiddleIsUnderTheMouse) {
     game.LookAt(0.508f, 0.24f, 12);
     const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
                &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
     game.Frames(60);  // the view goes to the new units
+    ASSERT_TRUE(tank.Selected);
     const ScreenPoint truckPlace = game.OnScreen(truck);
     ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
     for (const Unit* unit : {&tank, &truck}) {

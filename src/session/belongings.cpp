@@ -61,6 +61,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeReferencePopulations, nullptr, Belonging::Text},
     {ExchangeLaunchAnimations, nullptr, Belonging::Text},
     {ExchangeWarStats, nullptr, Belonging::Text},
+    {ExchangeLessons, nullptr, Belonging::Text},
     {ExchangeChosenSpeeds, nullptr, Belonging::Snapshot},
     {ExchangeReservePlaces, ForgetReservePlaces, Belonging::Snapshot},
 };

@@ -168,9 +168,17 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
 
 // ---- The right button ----
 
-// What can't go there itself sends what it carries.
+Unit* FindGuestToLaunch(const Unit& host, int command) {
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
+    const int slot = command - CursorLaunchFirst;
+    return slot >= 0 && slot < std::ssize(types) ? FindHostedUnitOfType(host, *types[slot].type, true) : nullptr;
+}
+
+// What can't go there itself sends what it carries: those whom the player has picked in its panel, if any.
 int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
-    return MovesOverMap(unit) && !(IsShip(unit) && atLand) ? int(CursorMove) : ChooseHostedSlotForOrder(unit, deeper);
+    if (MovesOverMap(unit) && !(IsShip(unit) && atLand)) return CursorMove;
+    const int picked = &unit == GetSelectedUnit() ? GetArmedCommand(GetHudPanelToggles()) : -1;
+    return FindGuestToLaunch(unit, picked) ? picked : ChooseHostedSlotForOrder(unit, deeper);
 }
 
 // A click lands one of them.
@@ -252,7 +260,8 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         // A follower needs no order of its own.
         if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return false;
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
-        if (refusal.empty()) refusal = ExplainNoMove(unit, point, several);
+        const Unit* guest = FindGuestToLaunch(unit, command);
+        if (refusal.empty()) refusal = ExplainNoMove(guest ? *guest : unit, point, several);
         return false;
     }
     const int kind = orders.front().kind;
@@ -466,7 +475,8 @@ void IssueOrdersAtCursor() {
     bool answered = false;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const GlobePoint point = AimAtCity(*cursor, *unit, CursorMove);
+        const bool lands = IsShip(*unit) && !IsWaterAt(cursor->mapX, cursor->mapY);
+        const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
         answered |=
             BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered, refusal);

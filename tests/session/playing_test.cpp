@@ -328,11 +328,12 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     };
     ASSERT_EQ(FindCityByName("Milan", true)->Owner, 1);
     strike("NuclearWarhead", Near("Madrid"));
-    game.Add("Tank", 0, Near("Madrid", 0, -160));
+    game.Add("AirBase", 0, Near("Madrid", 0, -160));
     strike("NuclearWarhead", Near("Madrid", 0, -160));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Nuclear strike by " + enemy); }, 100));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy, ""); }, 100));
-    EXPECT_TRUE(game.RunUntil([&] { return isTold("Battle Tank lost", ". Nuclear strike by " + enemy); }, 100));
+    EXPECT_TRUE(game.RunUntil(
+        [&] { return isTold("Air Base lost near Madrid, with ", " units aboard. Nuclear strike by " + enemy); }, 100));
     strike("TacticalMissile", Near("Madrid"));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Attacker: " + enemy); }, 100));
 }

@@ -181,11 +181,15 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return FindGuestToLaunch(unit, picked) ? picked : ChooseHostedSlotForOrder(unit, deeper);
 }
 
+int CountTroopsAboard(const Unit& host) {
+    return int(std::ranges::count(host.Hosted, GroundClass,
+                                  [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
+}
+
 // A click lands one of them.
 void TellOfNextLanding(const Unit& host, const Unit& guest) {
     constexpr int NextLandingText = 3679;
-    auto isTroop = [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; };
-    if (guest.Type->UnitClass == GroundClass && std::ranges::count_if(host.Hosted, isTroop) > 1)
+    if (guest.Type->UnitClass == GroundClass && CountTroopsAboard(host) > 1)
         CommentClick(FormatText(GetUIString(NextLandingText), GetDisplayName(guest)));
 }
 
@@ -475,7 +479,8 @@ void IssueOrdersAtCursor() {
     bool answered = false;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const bool lands = IsShip(*unit) && !IsWaterAt(cursor->mapX, cursor->mapY);
+        const bool lands = IsShip(*unit) && (!IsWaterAt(cursor->mapX, cursor->mapY) ||
+                                             (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
         const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
         answered |=

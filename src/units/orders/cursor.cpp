@@ -59,6 +59,7 @@ struct Command {
     OrderList Move() {
         if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return {};
         if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
+        if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return {};  // it stands there
         if (other == &unit) other = nullptr;
         if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())
             return meeting;

@@ -47,15 +47,20 @@ void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
             entry.ReservedTick = CurrentWorldTick();
 }
 
-ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
+// `mayCount` is told of the subject alone, since most units aren't in the caches.
+template <class MayCount>
+ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events, const MayCount& mayCount) {
     ScratchList<Unit*> units;
     for (const ContactEvent& event : events) {
-        if (!IsCurrent(event)) continue;
+        if (!IsCurrent(event) || !mayCount(*event.subject)) continue;
         units.items.push_back(event.subject->unit);
         __builtin_prefetch(event.subject->unit);
     }
     std::erase_if(units.items, [](const Unit* unit) { return !IsOperational(*unit); });
     return units;
+}
+ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events) {
+    return ListCurrent(events, [](const ContactSubject&) { return true; });
 }
 
 // The missiles that come into range soon, the least targeted first and then as the queue has them. More may take aim at
@@ -257,16 +262,16 @@ class Engagement {
         return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
-    // Torpedoes are a target for more than interceptors.
-    bool MayReach(const Unit& missile) const {
-        const float reach = missile.Type->UnitClass == SubwaterMissileClass ? farthest : farthestInterceptor;
-        return MayBeWithinKm(unit.Position.vector, missile.Position.vector, reach);
+    // Torpedoes are a target for more than interceptors. Missiles fly on when all units have had their steps.
+    bool MayReach(const ContactSubject& missile) const {
+        const float reach = missile.unitClass == SubwaterMissileClass ? farthest : farthestInterceptor;
+        return MayBeWithinKm(unit.Position.vector, missile.place, reach);
     }
 
     void Intercept() {
         std::vector<Unit*> covered;  // by enough interceptors, for now
-        for (Unit* missile : ListCurrent(contacts.missilesToStop)) {
-            if (!MayReach(*missile)) continue;
+        auto mayReach = [&](const ContactSubject& missile) { return MayReach(missile); };
+        for (Unit* missile : ListCurrent(contacts.missilesToStop, mayReach)) {
             if (missile->TargetedCount >= MaxMissilesPerTarget || !CanBeIntercepted(*missile)) continue;
             if (missile->TargetedCount < MinMissilesPerTarget)
                 FireInterceptor(*missile);

@@ -144,7 +144,7 @@ bool CameraFlight::Start(MapStruct& map, int64_t duration, float toX, float toY)
     StartTick = UITick;
     EndTick = UITick + duration;
     bool onMap = ScreenToMap(map, ScreenWidth() / 2, ScreenHeight() / 2, false, FromX, FromY);
-    StartScale = TargetScale = map.MapScale;
+    TargetScale = map.MapScale;
     ToX = toX;
     ToY = toY;
     Active = true;

@@ -1,6 +1,7 @@
 #include <fstream>
 #include <set>
 
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/strategy/settings.h"
 #include "ai/strategy/strategy_record.h"
 #include "battle.h"
@@ -228,6 +229,8 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     SetForcedDefenceRegion(1, given, false);
     RecordDefenceKill(1, *FindUnitByUID(guestId)->Host, missile);
     ASSERT_FALSE(GetStrategy(1)->missileDefenceZones.empty());
+    GetAIDiplomacy(1)->RecordOutcome(MakeOffer(1, 0, {}, {{OfferTerritory, given}}), 1, 0, false);
+    GetAIDiplomacy(1)->SettleApproval(0, ApproveMissions);
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
     ClearWar(war);
@@ -251,6 +254,8 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(GetStrategy(1)->ForcedInvasionRegion, std::vector{given});
     EXPECT_EQ(GetStrategy(1)->ForcedDefenceRegion, std::vector{given});
     EXPECT_EQ(GetStrategy(1)->missileDefenceZones.front().unit, FindUnitByUID(guestId)->Host);
+    EXPECT_TRUE(GetAIDiplomacy(1)->RecentlyDeclined(0, OfferTerritory));
+    EXPECT_EQ(GetAIDiplomacy(1)->GetApproval(0, ApproveMissions), ApprovalSettled);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

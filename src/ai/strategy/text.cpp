@@ -267,5 +267,6 @@ void ExchangeLessons(BitExchange& form) {
         std::erase_if(strategy.activeConditions, [=](int32_t index) { return index < 0 || index >= conditions; });
         form.Bit(strategy.InitialPointsDistributed);
         ExchangeBlockedZones(strategy, form);
+        strategy.diplomacy.Exchange(form);
     }
 }

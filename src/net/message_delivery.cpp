@@ -217,7 +217,7 @@ void SendToPeer(uint64_t steamId, BitStream& stream) {
 void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId) {
     const MessageKind* kind = length ? FindMessageKind(bytes[0]) : nullptr;
     MessageSender sender;
-    if (!kind || !IdentifySender(kind->id, senderSteamId, length, sender)) return;
+    if (!kind || !IdentifySender(kind->id, senderSteamId, sender)) return;
     if (!referenceWorld && !MakesSenseWithoutGame(*kind)) return;
     BitStream stream(bytes, length);
     if (!Session.isHost) {

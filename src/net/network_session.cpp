@@ -98,9 +98,7 @@ NetPeer* FindPeerOfSlot(int slot) {
     return slot < 0 ? nullptr : FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot; });
 }
 
-bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender) {
-    Session.lastReceiveTick = GetRealTick();
-    Session.receivedBits += static_cast<int64_t>(bytes) * 8;
+bool IdentifySender(int id, uint64_t steamId, MessageSender& sender) {
     NetPeer* peer = FindConnectedPeer(steamId);
     sender = {.steamId = steamId, .slot = peer ? peer->slot : -1, .remote = true};
     if (steamId == Session.hostSteamId) {

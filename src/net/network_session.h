@@ -92,7 +92,6 @@ struct NetworkSession {
     bool keepAliveEnabled = false;
 
     bool gameInfoReceived = false;
-    bool gameInfoRead = false;
     std::string lobbyName;
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
@@ -119,8 +118,6 @@ struct NetworkSession {
     bool repaintRequested = false;  // of the game room's map
     bool connectionLost = false;    // the lobby went away under a game; the game loop clears it
     int32_t sessionState = NoSession;
-    int64_t lastReceiveTick = 0;  // real tick
-    int64_t receivedBits = 0;
     int64_t sessionWord = 0;
 
     // How far the reference worlds may go. The host holds the head world there while the barrier is up.
@@ -179,7 +176,7 @@ NetPeer* FindPeerBySteamId(uint64_t steamId);  // also among those that left
 NetPeer* FindPeerOfSlot(int slot);             // likewise
 // Where the message came from, by what this process knows of it. False: nobody whose messages count.
 struct MessageSender;
-bool IdentifySender(int id, uint64_t steamId, size_t bytes, MessageSender& sender);
+bool IdentifySender(int id, uint64_t steamId, MessageSender& sender);
 
 void MarkPeerLagging(uint64_t steamId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer

@@ -179,6 +179,8 @@ enum {
     OtherStrikeText = 3713,
     DefendersText = 3730,
     UnseenKillerText = 3737,
+    OwnFireText = 3743,
+    WithGuestsText = 3744,
 };
 
 std::vector<EventCode> Codes;
@@ -284,6 +286,8 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     if (!event.value) return text;
     if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost)
         return FormatText(GetUIString(UnseenKillerText), text);
+    if (event.unit2 && killer->Owner == event.unit2->Owner)
+        return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     const std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
                                         NameOf(killer->Type), known ? OwnerOf(killer) : "???");
@@ -428,7 +432,10 @@ std::string FormatEvent(int code, const EventParams& params) {
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
-    return row->manner & ByWhom && LocalPlayer >= 0 ? AddKiller(text, code, params) : text;
+    if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;
+    if (params.unit2 && !params.unit2->Hosted.empty())
+        text = FormatText(GetUIString(WithGuestsText), text, int(params.unit2->Hosted.size()));
+    return AddKiller(text, code, params);
 }
 
 const EventLogEntry& GetLatestEvent() {

@@ -27,7 +27,5 @@ struct StatisticsTable {
     std::array<ByPlayer<float>, 3> homeOutputs{};
 
     ByPlayer<int32_t> ownedRegions{};
-    ByPlayer<float> outputPerHead{};
-    int32_t ownedRegionsCounted = 0;
     int64_t tick = -1;
 };

@@ -169,11 +169,6 @@ void ListFollows(const Unit& unit, FollowList& follows) {
         if (hosted.unit) ListFollows(*hosted.unit, follows);
 }
 
-bool FollowsOrCarriesFollowers(const Unit& unit) {
-    if (FindFollowOrder(unit)) return true;
-    return !unit.Hosted.empty() && (AreGuestsAsTidied(unit) ? unit.CarriesFollowers : AreFollowersAboard(unit));
-}
-
 size_t CountGroups() {
     size_t count = 0;
     for (int player = 0; player < MaxPlayers; player++) count += GetGroups(player).size();
@@ -181,21 +176,14 @@ size_t CountGroups() {
 }
 
 // False when they have to be built anew.
-bool KeepGroups(const WorldState& world) {
+bool KeepGroups(const WorldState& world, const std::vector<char>& followers) {
     BuiltGroups& built = builtGroups[world.isHead];
     const std::vector<Unit*>& units = ListUnitsOnMap();
-    std::vector<char> mayFollow(units.size());
-    SideBySide(units.size(), [&](size_t i) {
-        constexpr size_t soon = 4, later = 12;
-        if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
-        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
-            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
-        mayFollow[i] = FollowsOrCarriesFollowers(*units[i]);
-    });
     FollowList follows;
     follows.reserve(built.follows.size());
     for (size_t i = 0; i < units.size(); i++)
-        if (mayFollow[i]) ListFollows(*units[i], follows);
+        if (followers.size() == units.size() ? followers[i] : FollowsOrCarriesFollowers(*units[i]))
+            ListFollows(*units[i], follows);
     if (built.world != &world || built.follows != follows || built.count != CountGroups()) {
         built = {&world, std::move(follows)};
         return false;
@@ -241,9 +229,13 @@ void FormGroupFromFollowOrder(Unit& unit) {
         if (hosted.unit) FormGroupFromFollowOrder(*hosted.unit);
 }
 
-void RebuildUnitGroups(int player) {
+bool FollowsOrCarriesFollowers(const Unit& unit) {
+    if (FindFollowOrder(unit)) return true;
+    return !unit.Hosted.empty() && (AreGuestsAsTidied(unit) ? unit.CarriesFollowers : AreFollowersAboard(unit));
+}
+
+static void BuildUnitGroups(int player) {
     WorldState& world = *GetCurrentWorld();
-    if (player < 0 && KeepGroups(world)) return;
     auto concerns = [&](int owner) { return player < 0 || owner == player; };
     for (const UnitNode& node : world.units)
         if (concerns(node.unit->Owner)) ForgetGroups(*node.unit);
@@ -264,6 +256,17 @@ void RebuildUnitGroups(int player) {
         unit.FormationGroundCount = unit.FormationAirCount = -1;
         unit.FormationRadius = 0;
     }
+}
+
+void KeepUnitGroups(const std::vector<char>& followers) {
+    if (!KeepGroups(*GetCurrentWorld(), followers)) BuildUnitGroups(-1);
+}
+
+void RebuildUnitGroups(int player) {
+    if (player < 0)
+        KeepUnitGroups({});
+    else
+        BuildUnitGroups(player);
 }
 
 void LeaveGroup(Unit& unit) {

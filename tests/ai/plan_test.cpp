@@ -226,6 +226,17 @@ TEST_F(Plans, WeaponsThatTheStrategyRefusesAreNotLoadedForAnAttack) {
     Strategy(Gallia).definition = &refusing;
 }
 
+TEST_F(Plans, AWeaponThatWouldHitAlliesTooIsNotMeantForAnEnemyAmongThem) {
+    GoToWar(Gallia, Adria);
+    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
+    AIPlan& plan = Form(Gallia, "MissileBattery", {"MissileTruck"}, At("Marseille"));
+    Unit& post = Put(Adria, "CommandPost", At("Milan"));
+    LetPass(20);
+    EXPECT_TRUE(ChooseAttacker(plan, post, nullptr).attackKinds & NuclearAttackKind);
+    GetRegionByIndex(RegionIndexOf(post))->OccupationBitscale = 1 << Anatolia;
+    EXPECT_EQ(ChooseAttacker(plan, post, nullptr).attackKinds, ConventionalAttackKind);
+}
+
 TEST_F(Plans, AttackersOfAHumanWaitForTheSlowestOfTheirWave) {
     GoToWar(Gallia, Adria);
     PlayerTable[Adria].AI = false;

@@ -6,11 +6,13 @@
 #include "effects/view/explosion_drawing.h"
 #include "effects/view/trail_drawing.h"
 #include "game_on_screen.h"
+#include "net/messages/explosions.h"
 #include "render/big_texture.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "state/explosion.h"
 #include "state/trail.h"
+#include "state/units/unit_ids.h"
 #include "units/hosting/launch.h"
 #include "units/tick/unit_tick.h"
 
@@ -68,6 +70,23 @@ TEST_F(Effects, ANuclearBlastSpreadsRisesAndLeavesMarkedGroundOnMapAndGlobe) {
         DrawPollution = true;
     }
     EXPECT_EQ(map.Lights.AffectedAreas.size(), 2u);
+}
+
+TEST_F(Effects, OnlyTheWarheadsOfOneMissileShareALight) {
+    const auto countLights = [&](uint32_t credited) {
+        referenceWorld->blasts.clear();
+        ExplosionResult strike;
+        strike.type = FindExplosionTypeByName("nuke_100");
+        strike.credited = credited;
+        for (float east : {3.0f, 60.0f}) {
+            strike.place = Place(east, 31);
+            strike.Apply();
+        }
+        return std::ranges::count_if(referenceWorld->blasts,
+                                     [](const Explosion& blast) { return blast.lightCount > 0; });
+    };
+    EXPECT_EQ(countLights(Put("MissileSubmarine", 0, Place(5, 39)).UID), 2);
+    EXPECT_EQ(countLights(MakeMissileUID(MissileTypes().front()->Id)), 1);
 }
 
 TEST_F(Effects, AtTheRimOfTheGlobeCloudsPointOutwards) {

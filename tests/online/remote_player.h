@@ -49,6 +49,8 @@ class RemotePlayer {
         m_link = Socket(ends[0]);
         setenv("GLOBALWAR_LOOPBACK", UseOwnLoopback().c_str(), true);
         setenv("REMOTE_PLAYER_FOLDER", m_folder.c_str(), true);
+        // This program has its share of the tests already; the player's needs none.
+        for (const char* share : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"}) unsetenv(share);
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], CommandDescriptor);

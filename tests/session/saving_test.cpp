@@ -1,6 +1,9 @@
 #include <fstream>
 #include <set>
 
+#include "ai/diplomacy/offer_outcomes.h"
+#include "ai/strategy/settings.h"
+#include "ai/strategy/strategy_record.h"
 #include "battle.h"
 #include "core/files/file.h"
 #include "hud/units/group_selection.h"
@@ -9,11 +12,13 @@
 #include "players/land/ownership_jobs.h"
 #include "render/unit_display.h"
 #include "script/published_actions.h"
+#include "seams/leaders.h"
 #include "session/event_files.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/replay.h"
+#include "session/reserve_places.h"
 #include "session/simulation_tick.h"
 #include "session/view/game_loop.h"
 #include "ui/message_popup.h"
@@ -105,6 +110,9 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     game.Frames(2);
     AssignSelectionGroup(3);
     const int given = ChangeTerms(game).Index;
+    TheSpeedDial->savedSpeeds[0] = 3;
+    const std::vector<const UnitType*> places{FindUnitTypeByName("Tank", true), nullptr, UnitTypes().front()};
+    ReservePlaces = places;
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const std::string units = DescribeUnits(), saved = SaveAsText(game, "world.txt");
     const int64_t tick = referenceWorld->tick;
@@ -117,6 +125,8 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_EQ(DescribeUnits(), units);
     EXPECT_EQ(CurrentMap->HeightMap, "Maps/earth_8/heights");
     EXPECT_TRUE(IsAtWarWith(0, 1));
+    EXPECT_EQ(TheSpeedDial->savedSpeeds[0], 3);
+    EXPECT_EQ(ReservePlaces, places);
     constexpr double inText = 1e-3;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), inText), "");
     ExpectSameText(SaveAsText(game, "world.txt"), saved);
@@ -157,6 +167,13 @@ TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {
     const std::string stream = Contents(folder + "network.bin");
     const int32_t head[] = {-1, 101027};
     EXPECT_EQ(stream.substr(0, sizeof head), std::string(reinterpret_cast<const char*>(head), sizeof head));
+
+    // A look into the menu doesn't put the next automatic one off.
+    AutoSavePeriod = 30;
+    AutoSaveCountdown = 12;
+    game.screen.reset();
+    game.Enter();
+    EXPECT_LE(AutoSaveCountdown, 12);
 }
 
 TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {
@@ -208,6 +225,12 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     WarStat& war = PlayerTable[0].WarStats[1];
     war.war_progress = {0.5f, -0.25f};
     war.ev[2] = 3;
+    SetForcedInvasionRegion(1, given, false);
+    SetForcedDefenceRegion(1, given, false);
+    RecordDefenceKill(1, *FindUnitByUID(guestId)->Host, missile);
+    ASSERT_FALSE(GetStrategy(1)->missileDefenceZones.empty());
+    GetAIDiplomacy(1)->RecordOutcome(MakeOffer(1, 0, {}, {{OfferTerritory, given}}), 1, 0, false);
+    GetAIDiplomacy(1)->SettleApproval(0, ApproveMissions);
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
     ClearWar(war);
@@ -228,6 +251,11 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);
+    EXPECT_EQ(GetStrategy(1)->ForcedInvasionRegion, std::vector{given});
+    EXPECT_EQ(GetStrategy(1)->ForcedDefenceRegion, std::vector{given});
+    EXPECT_EQ(GetStrategy(1)->missileDefenceZones.front().unit, FindUnitByUID(guestId)->Host);
+    EXPECT_TRUE(GetAIDiplomacy(1)->RecentlyDeclined(0, OfferTerritory));
+    EXPECT_EQ(GetAIDiplomacy(1)->GetApproval(0, ApproveMissions), ApprovalSettled);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

@@ -9,6 +9,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "core/files/file.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
@@ -441,6 +442,32 @@ void AIDiplomacy::Read(Parser& reader) {
             m_approvals[player].tick[kind] = tick;
         }
     }
+}
+
+void AIDiplomacy::Exchange(BitExchange& form) {
+    constexpr size_t LeastBits = 64;  // of an item; an outcome has more
+    std::lock_guard hold(m_lock);
+    auto exchangeItem = [](BitExchange& form, OfferItem& item) {
+        form(item.type);
+        form(item.value);
+        item.type = std::clamp<int32_t>(item.type, 0, OfferItemTypes - 1);
+    };
+    auto exchangeOutcome = [&](BitExchange& form, Outcome& outcome) {
+        form.Bit(outcome.accepted);
+        form(outcome.tick);
+        form(outcome.proposer);
+        form(outcome.other);
+        form.Bit(outcome.expired);
+        form(outcome.WaitMultiplier);
+        form.List(outcome.received, exchangeItem, LeastBits);
+        form.List(outcome.given, exchangeItem, LeastBits);
+    };
+    form.List(m_outcomes, exchangeOutcome, LeastBits);
+    for (Approval& approval : m_approvals)
+        for (size_t kind = 0; kind < approval.state.size(); kind++) {
+            form(approval.state[kind]);
+            form(approval.tick[kind]);
+        }
 }
 
 // For the player who began the negotiation: whoever refuses a demand may be attacked, and isn't asked again for a

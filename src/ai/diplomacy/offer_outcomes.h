@@ -8,6 +8,7 @@
 #include "players/offers.h"
 #include "state/player.h"
 
+class BitExchange;
 class FileStruct;
 class Parser;
 struct OfferObjections;
@@ -51,6 +52,7 @@ class AIDiplomacy {
 
     void Write(FileStruct& file) const;
     void Read(Parser& reader);
+    void Exchange(BitExchange& form);
 
     float WithdrawalMargin = 0.5f;
 

@@ -351,12 +351,17 @@ void PressOfferButton(DiplomacyPanel& panel, OfferButton button);
 // Sending and accepting hand over what is on the list at once, or as soon as the other side agrees.
 void AskAndPressOfferButton(DiplomacyPanel& panel, OfferButton button) {
     if (button != SendOfferButton && button != AcceptOfferButton) return PressOfferButton(panel, button);
-    AskBeforeCession(panel.player, panel.offer.lists[GiveSide], [player = panel.player, offer = panel.offer, button] {
+    auto press = [player = panel.player, offer = panel.offer, button] {
         if (!HudExists()) return;
         DiplomacyPanel& panel = TheHud().diplomacy;
         if (panel.player == player && std::ranges::equal(panel.offer.lists, offer.lists))
             PressOfferButton(panel, button);
-    });
+    };
+    auto askOn = [player = panel.player, given = panel.offer.lists[GiveSide], press] {
+        AskBeforeCession(player, given, press);
+    };
+    const OfferRef accepted = button == AcceptOfferButton ? FindOfferById(panel.offer.loadedOffer) : nullptr;
+    accepted ? AskBeforeLapse(*accepted, askOn) : askOn();
 }
 
 void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {

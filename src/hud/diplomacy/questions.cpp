@@ -25,6 +25,8 @@ enum {
     GiveAwayText = 3532,
     AttackQuestionText = 3533,
     StrikeQuestionText = 3704,
+    AcceptText = 3099,
+    OthersLapseQuestionText = 3745,
 };
 
 void Ask(const std::string& question, int answer, std::function<void()> goAhead) {
@@ -77,6 +79,17 @@ void AskBeforeFirstShot(int other, std::function<void()> goAhead) {
 void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead) {
     if (!others) return goAhead();
     Ask(FormatText(GetUIString(StrikeQuestionText), ListNations(others)), AttackText, std::move(goAhead));
+}
+
+void AskBeforeLapse(const DiplomaticOffer& accepted, std::function<void()> goAhead) {
+    std::string others;
+    for (const OfferRef& offer : GetOffers()) {
+        if (offer->ReceivingSide != LocalPlayer || offer->State != OfferOpen) continue;
+        if (offer->GlobalOfferID == accepted.GlobalOfferID) continue;
+        others += (others.empty() ? "" : ", ") + hudkit::NameOf(PlayerTable[offer->OfferingSide]);
+    }
+    if (others.empty()) return goAhead();
+    Ask(FormatText(GetUIString(OthersLapseQuestionText), others), AcceptText, std::move(goAhead));
 }
 
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead) {

@@ -13,5 +13,7 @@ void AskBeforeWar(int other, std::function<void()> goAhead);
 void AskBeforeFirstShot(int other, std::function<void()> goAhead);
 // Of a plan, on these nations at peace; at once when there are none.
 void AskBeforeStrikes(uint32_t others, std::function<void()> goAhead);
+// At once when nobody else waits for the local player's answer.
+void AskBeforeLapse(const DiplomaticOffer& accepted, std::function<void()> goAhead);
 // At once when the items hold no land of the local player's.
 void AskBeforeCession(int receiver, const OfferItemList& given, std::function<void()> goAhead);

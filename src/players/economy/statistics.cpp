@@ -132,8 +132,6 @@ struct Pass {
             whole[output] = table.initialOutputs[output][index] * weights[output];
             final[output] = table.outputs[output][index] * weights[output];
         }
-        float perHead = (whole[Production] + whole[Science] + whole[Espionage]) / (3 * people);
-        if (IsPlayer(origin)) table.outputPerHead[origin] += perHead;
 
         // Half the people make more than half of what all made.
         float survival = std::sqrt(left / people);
@@ -158,7 +156,6 @@ struct Pass {
             table.ownerPopulation[owner] += table.population[index];
             table.ownerInitialPopulation[owner] += table.initialPopulation[index];
             table.ownedRegions[owner]++;
-            table.ownedRegionsCounted++;
         }
         if (IsPlayer(origin)) {
             table.homeBaseline[origin] += (whole[Production] + whole[Science]) / 2;

@@ -194,7 +194,6 @@ bool ReadGameInfo(BitStream& stream) {
     if (CurrentMap && !EqualNoCase(CurrentMap->MapPath, setup.MapPath)) CloseGame();
     ComputeDataChecksums();
     Session.checksumMismatch = room.localChecksums != Session.localChecksums;
-    Session.gameInfoRead = true;
     setup.ResolveDisabledMissiles();
     if (!CurrentMap && !LoadMapOfSetup(setup)) return false;
     ComputeDataChecksums();

@@ -52,6 +52,7 @@ enum {
     StillOrdersText = 3527,
     TakeCityText = 3729,
     CityAtPeaceText = 3736,
+    RelocationText = 3742,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -149,6 +150,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return CursorSubmerge;
         case otDisassemble:
             ShowTime(ArrivalText, TimeToTicks(order.compl_));
+            CursorTooltip.line3 = GetUIString(RelocationText);
             return CursorDisassemble;
         case otBoard:
             ShowTime(ArrivalText, EstimateRendezvousTicks(unit, *order.target, preview.route));

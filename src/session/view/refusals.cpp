@@ -54,6 +54,7 @@ enum {
     ExitIsTakenText = 3525,
     WeaponsBannedText = 3526,
     ForeignWaterText = 3528,
+    WatersOfText = 3741,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -109,6 +110,8 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
         case PlacementObstacle::NeedsWater:
             return GetUIString(NeedsWaterText);
         case PlacementObstacle::ForeignLand:
+            if (const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY); IsOnWater(point) && IsPlayer(owner))
+                return FormatText(GetUIString(WatersOfText), PlayerTable[owner].ResolvedName);
             return GetUIString(IsOnWater(point) ? ForeignWaterText : ForeignLandText);
         case PlacementObstacle::NearShore:
             return GetUIString(NearShoreText);

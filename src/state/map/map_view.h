@@ -10,7 +10,6 @@ struct MapStruct;
 
 // A flight of the camera to a point, and the pan that runs out after a drag.
 struct CameraFlight {
-    float StartScale = 1;
     float FromX = 0, FromY = 0;
     float TargetScale = 1;
     float ToX = 0, ToY = 0;

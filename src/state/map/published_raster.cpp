@@ -35,12 +35,21 @@ std::vector<Retired>& RetiredRasters() {
     static std::vector<Retired> retired;
     return retired;
 }
+// The last one that nobody read any more. Its memory serves the next copy: fresh pages take longer than the copying.
+std::unique_ptr<const EncodedMapRaster>& SpareRaster() {
+    static std::unique_ptr<const EncodedMapRaster> spare;
+    return spare;
+}
 
 void FreeUnreadRasters() {
     uint64_t oldest = UINT64_MAX;
     for (Mark* mark = marks.load(); mark; mark = mark->next)
         if (uint64_t since = mark->since.load()) oldest = std::min(oldest, since);
-    std::erase_if(RetiredRasters(), [&](const Retired& old) { return old.epoch < oldest; });
+    std::erase_if(RetiredRasters(), [&](Retired& old) {
+        if (old.epoch >= oldest) return false;
+        SpareRaster() = std::move(old.raster);
+        return true;
+    });
 }
 
 }  // namespace
@@ -83,7 +92,16 @@ int OwnerMemory::GetOwnerAt(const PublishedRaster& published, float x, float y) 
 
 std::unique_ptr<EncodedMapRaster> PublishedRaster::Copy() const {
     RasterReader raster = Read();
-    return raster ? std::make_unique<EncodedMapRaster>(*raster) : nullptr;
+    if (!raster) return nullptr;
+    std::unique_ptr<const EncodedMapRaster> spare;
+    {
+        std::scoped_lock lock(retiredLock);
+        spare.swap(SpareRaster());
+    }
+    if (!spare) return std::make_unique<EncodedMapRaster>(*raster);
+    std::unique_ptr<EncodedMapRaster> copy(const_cast<EncodedMapRaster*>(spare.release()));
+    *copy = *raster;
+    return copy;
 }
 
 void PublishedRaster::Edit(const std::function<void(EncodedMapRaster&)>& change) {

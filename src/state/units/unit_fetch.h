@@ -50,6 +50,7 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
     if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);
+    if (unit.CurrentOrder.empty()) __builtin_prefetch(&unit.PatrolPoints);
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit)) __builtin_prefetch(unit.Hosted.data());
     __builtin_prefetch(unit.LaunchedHosted.data());
 }

@@ -9,8 +9,12 @@ struct Unit;
 // Who sees whom, who can shoot at whom, and who stands in whose way. Only the head world finds out; messages tell the
 // others.
 
-// The part of a head world's tick before the steps of its units. Gives members of groups that somebody sees anew.
-std::vector<Unit*> StepContacts();
+struct ContactOutcome {
+    std::vector<Unit*> sighted;   // members of groups that somebody sees anew
+    std::vector<char> followers;  // as KeepUnitGroups takes them: all units were asked in passing
+};
+// The part of a head world's tick before the steps of its units.
+ContactOutcome StepContacts();
 // The players see the unit in the next tick. May be asked from the world that follows; only the head world looks.
 void RevealNextTick(const Unit& unit, uint32_t players);
 // After research that changes radars or weapons of the player.

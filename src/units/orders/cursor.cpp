@@ -59,6 +59,7 @@ struct Command {
     OrderList Move() {
         if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return {};
         if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
+        if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return {};  // it stands there
         if (other == &unit) other = nullptr;
         if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())
             return meeting;
@@ -190,7 +191,7 @@ struct Command {
             return {order};
         }
         const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
-        if (!landing) return {order};
+        if (!landing) return {};
         auto via = [&](const LandingStructWater& place, uint8_t options) {
             return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
         };

@@ -24,6 +24,7 @@
 #include "units/contacts/contacts.h"
 #include "units/contacts/visibility_records.h"
 #include "units/damage/unit_damage.h"
+#include "units/movement/formation.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
@@ -90,6 +91,12 @@ void NoteServiceAreas(WorldState& world, const Unit& unit) {
         world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
 }
 
+// What the head world has noted about the unit.
+void ForgetLastTick(Unit& unit) {
+    unit.NotifyFlags = 0;
+    unit.TargetedCount = unit.AutoTargetedCount = 0;
+}
+
 void PrepareUnits() {
     WorldState& world = World();
     const bool forgetsPlaces = HasMapChanged();
@@ -99,6 +106,7 @@ void PrepareUnits() {
                 UnitPlaceCache::NotLookedUp;
         if (unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
         UpdateMedium(unit);
+        if (world.isHead) ForgetLastTick(unit);
     }
     for (int player = 0; player < PlayerCount; player++) {
         Publish(world.resupplyCoverage[player]);
@@ -189,7 +197,8 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-void PrepareHeadWorld() {
+// Gives who follows somebody, as KeepUnitGroups takes it.
+std::vector<char> PrepareHeadWorld() {
     static std::vector<Unit*> lastUnits, lastMissiles;
     if (HasDoubles(ListUnitsOnMap(), lastUnits) || HasDoubles(ListUnits(World().missiles), lastMissiles)) {
         DropDoubles(World().units, "unit");
@@ -200,16 +209,16 @@ void PrepareHeadWorld() {
         if (unit.NotifyFlags) unit.NotifyFlags = 0;
         RevealBlockersOf(unit);
     });
-    ForEachFront(all, [](Unit& unit, size_t) {
-        unit.NotifyFlags = 0;
-        unit.TargetedCount = unit.AutoTargetedCount = 0;
-    });
+    for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
     ForEachFront(all, [](const Unit& unit, size_t) {
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && order.target) CountTarget(*order.target);
         RevealBlockersOf(unit);
     });
-    AttackGroupsInSight(StepContacts());
+    ContactOutcome contacts = StepContacts();
+    if (contacts.sighted.empty()) return std::move(contacts.followers);
+    AttackGroupsInSight(contacts.sighted);
+    return {};  // some have other orders now
 }
 
 bool IsSeenByOwner(const Unit& unit) { return unit.Owner < 0 || unit.Visibility[unit.Owner].vis == -1; }
@@ -235,17 +244,26 @@ bool RefreshSight(Unit& unit, bool resumes) {
     return true;
 }
 
-void RefreshSight(const std::vector<Unit*>& units) {
-    std::vector<char> waits(units.size());
-    ForEachKnownUnit(units, [&](Unit& unit, size_t i) { waits[i] = !RefreshSight(unit, false); });
+// Gives who follows somebody, as KeepUnitGroups takes it.
+std::vector<char> RefreshSight(const std::vector<Unit*>& units) {
+    std::vector<char> waits(units.size()), followers(units.size());
+    ForEachKnownUnit(units, [&](Unit& unit, size_t i) {
+        constexpr size_t soon = 4;
+        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+        waits[i] = !RefreshSight(unit, false);
+        followers[i] = !unit.MissileType && FollowsOrCarriesFollowers(unit);
+    });
     for (size_t i = 0; i < units.size(); i++)
         if (waits[i]) RefreshSight(*units[i], true);
+    return followers;
 }
 
-void PrepareReferenceWorld() {
+std::vector<char> PrepareReferenceWorld() {
     ApplyDueVisibilityMessages();
-    RefreshSight(ListUnitsOnMap());
+    std::vector<char> followers = RefreshSight(ListUnitsOnMap());
     RefreshSight(ListUnits(World().missiles));
+    return followers;
 }
 
 void RegisterAllAttacks() {
@@ -369,11 +387,7 @@ void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
 void PerformAll(float dt) {
     bool decides = World().isHead;
     PrepareUnits();
-    if (decides)
-        PrepareHeadWorld();
-    else
-        PrepareReferenceWorld();
-    RebuildUnitGroups(-1);
+    KeepUnitGroups(decides ? PrepareHeadWorld() : PrepareReferenceWorld());
     constexpr int64_t attackPeriod = 17;
     if (IsWorldTick(attackPeriod, 0)) RegisterAllAttacks();
     if (decides) {

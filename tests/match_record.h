@@ -80,8 +80,10 @@ class MatchRecord {
             for (const UnitNode& node : *list) {
                 const Unit& missile = *node.unit;
                 if (m_missiles.insert(missile.UID).second) CountShot(*missile.MissileType);
-                if (missile.DestroyedByThisMissileType && m_shotDown.insert(missile.UID).second) interceptions++;
             }
+        // Only where it is decided is known who did it.
+        for (const UnitNode& node : headWorld->killedMissiles)
+            if (node.unit->DestroyedByThisUnit && m_shotDown.insert(node.unit->UID).second) interceptions++;
         for (const Beam& beam : world.beams)
             if (!firedByName.contains(beam.missileType->Name)) CountShot(*beam.missileType);
     }

@@ -95,6 +95,40 @@ TEST_F(Combat, ABlastReachesWhoeverIsNear) {
     EXPECT_FALSE(world.pollutionClouds.empty());
 }
 
+TEST_F(Combat, InterceptorsHitAsOftenAsTheirTargetsLetThem) {
+    constexpr int Shots = 200;
+    Unit& site = AddArmed("InterceptorSite", 0, 0.3f, 0.35f);
+    Unit& silo = AddArmed("MissileSilo", 1, 0.35f, 0.35f);
+    for (const char* name : {"IntercontinentalMissile", "NuclearWarhead"}) {
+        MissileType& type = *FindMissileTypeByName(name, true);
+        auto launch = [&](Unit& from, MissileType& missileType, const GlobePoint& place, Unit* target) {
+            const GlobePoint goal = target ? target->Position : GlobePoint(0.3f, 0.35f);
+            Unit& missile = *LaunchMissile(&from, &missileType, goal, target, target, 1000, -1, -1);
+            missile.MissileAnimationData.reset();
+            missile.Position = place;
+            for (VisibilityRecord& record : missile.Visibility)
+                record = {1, true, true, 1, missile.Position, missile.HeadingNormal, 0, {}, {}};
+            return &missile;
+        };
+        std::vector<Unit*> threats;
+        for (int i = 0; i < Shots; i++) {
+            const GlobePoint place(0.32f + MapX(30.0f * float(i % 20)), 0.3f + MapX(60.0f * float(i / 20)));
+            threats.push_back(launch(silo, type, place, nullptr));
+            launch(site, *FindMissileTypeByName("AbmInterceptor", true), place, threats.back());
+        }
+        auto isOver = [&] {
+            return std::ranges::none_of(world.missiles, [&](const UnitNode& node) { return node.unit->Owner == 0; });
+        };
+        for (int tick = 0; tick < 200 && !isOver(); tick++) Tick();
+        EXPECT_TRUE(isOver());
+        const auto hit =
+            std::ranges::count(threats, &site, [](const Unit* threat) { return threat->DestroyedByThisUnit; });
+        EXPECT_NEAR(float(hit) / Shots, type.CanBeIntercepted, 0.1f) << name;
+        for (const UnitNode& node : world.missiles) node.unit->power = 0;
+        Tick();
+    }
+}
+
 // While units stand still it asks a summary first, which must leave out nobody who is hit or no longer believed in.
 TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
     MissileType& type = *FindMissileTypeByName("IntercontinentalMissile", true);

@@ -211,6 +211,7 @@ TEST_F(Duties, EveryEscortFightsAnIntruderWhateverItsPlace) {
 
 TEST_F(Duties, AircraftAreTwiceAsFarFromABlast) {
     MissileType& type = *FindMissileTypeByName("LongSam", true);
+    type.Explosions = {FindExplosionTypeByName("conventional_large")};
     Unit& shooter = Add("Tank", LocalPlayer, Near("Madrid", 60, 0));
     Unit& aircraft = Add("Helicopter", enemy, Near("Moscow", 400, 0));
     Play(30);

@@ -258,7 +258,7 @@ void DrawCursors(Sheet& sheet, const Icons& icons) {
     order(cursor_Submerge, "state_down", kCold);
     order(cursor_Surface, "state_up", kCold);
     order(cursor_Disabled, "cross", kDanger);
-    order(cursor_Disassemble, "delete", kDanger);
+    order(cursor_Disassemble, "order_move", kSand);
 
     // Four marks cross the ring of a launch; they turn on the ring of a target.
     auto marked = [&](Ink ink, double turn, double radius) {

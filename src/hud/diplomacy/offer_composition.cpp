@@ -89,8 +89,13 @@ std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer) {
             lines.push_back(FormatOfferItem(item));
         else
             add(item, WeGetText);
+    auto isToldAlready = [&](const OfferItem& item) {
+        return IsMutualOfferItem(item.type) && std::ranges::any_of(offer.Offers, [&](const OfferItem& offered) {
+                   return offered.type == item.type && (!NeedsValue(item.type) || offered.value == item.value);
+               });
+    };
     for (const OfferItem& item : offer.Requests)
-        if (!IsMutualOfferItem(item.type) || std::ranges::count(offer.Offers, item) == 0) add(item, WeGiveText);
+        if (!isToldAlready(item)) add(item, WeGiveText);
     return lines;
 }
 

@@ -53,6 +53,7 @@ enum {
     TakeCityText = 3729,
     CityAtPeaceText = 3736,
     RelocationText = 3742,
+    LandTroopsText = 3746,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -112,6 +113,9 @@ int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route)
         return Refuse(FormatText(GetUIString(BeyondFuelText), GetDisplayName(subject)));
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(target);
+    const bool carriesTroops = std::ranges::any_of(
+        subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
+    if (carriesTroops && !(order.opt & OrderNestedLaunch)) CursorTooltip.line3 = GetUIString(LandTroopsText);
     if (!attacks) return target && target != &host && CanHostUnit(*target, subject) ? CursorReturn : CursorLaunch;
 
     if (IsFlyingClass(subject.Type->UnitClass) && IsCtrlDown())

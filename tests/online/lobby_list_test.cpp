@@ -52,8 +52,8 @@ TEST_F(Lobbies, AreListedSortedAndFilteredAndNoStrangerStopsTheSearch) {
 
 TEST_F(Lobbies, AFullGameLetsInOnlyWhoBelongsToIt) {
     auto entry = [](int status, const char* players, const std::string& seats = " ") {
-        return *ReadLobbyEntry(Listing(
-            "Game", status, {{"NUM_PLAYERS", players}, {"SPECTATORS_ALLOWED", "1"}, {LobbyPlayersKey, seats}}));
+        return *ReadLobbyEntry(
+            Listing("Game", status, {{"NUM_PLAYERS", players}, {"SPECTATORS_ALLOWED", "1"}, {LobbyPlayersKey, seats}}));
     };
     EXPECT_EQ(GetLobbyJoinRefusal(entry(LobbyOpen, "12")), JoinAllowed);
     EXPECT_EQ(GetLobbyJoinRefusal(entry(LobbyOpen, "13")), JoinRefused);

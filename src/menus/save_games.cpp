@@ -258,6 +258,6 @@ bool SaveGameWithDialog(bool multiplayer) {
     if (!WriteSave(folder, name, multiplayer)) return false;
     TimedMessage* notice = ShowTimedMessage(GetUIString(GameSavedText), NoticeSize);
     notice->color = PaletteTitle;
-    notice->background = true;
+    notice->background = notice->intoGame = true;
     return true;
 }

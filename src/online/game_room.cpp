@@ -20,6 +20,7 @@
 #include "menus/setup/summary.h"
 #include "menus/single_player.h"
 #include "net/game_info.h"
+#include "net/messages/events.h"
 #include "net/network_session.h"
 #include "online/chat_panel.h"
 #include "online/hosted_game.h"
@@ -34,6 +35,7 @@
 #include "session/event_files.h"
 #include "session/game_end.h"
 #include "session/loading.h"
+#include "session/replay.h"
 #include "session/rule_editing.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
@@ -211,7 +213,11 @@ void GameRoom::EditForces() {
 
 void GameRoom::EditRules() {
     TakeSideMasksFromPlayers(m_setup);
-    if (!RunAdvancedSettingsDialog(m_setup, !MayEdit(), false) || !MayEdit()) return;
+    const bool accepted = RunAdvancedSettingsDialog(m_setup, !MayEdit(), false);
+    if (!MayEdit()) return;
+    for (int side : ListSidesAtOddsWithRegions(m_setup))  // a preset brings its owners, also when it isn't accepted
+        if (PlayerTable[side].Active) ToggleLobbySideInGame(side);
+    if (!accepted) return;
     if (LocalPlayer != -1 && m_setup.MinAllowedRating > GetPlayerRating()) {
         RequestPlayerSlot(-1);
         SendDistributionTo(Session.hostSteamId);
@@ -351,7 +357,7 @@ void GameRoom::Draw() {
 void TellRandomSide() {
     TimedMessage* message =
         ShowTimedMessage(FormatText(GetUIString(YouLeadText), PlayerTable[LocalPlayer].ResolvedName), NoticeSize);
-    message->positioned = true;
+    message->positioned = message->intoGame = true;
     message->x = static_cast<float>(DisplaySize.width) / 2;
     message->y = static_cast<float>(DisplaySize.height) / 3;
 }
@@ -363,7 +369,9 @@ void PlayStartedGame(const GameParameters& setup) {
     StartTournamentMatch();
     if (!alone) return PlayNetworkGame();
     LeaveNetworkSession();
+    StartReplayRecording();  // that of the session has gone with it
     ReadAutopauseConfig();
+    SendEventAutopause(LocalPlayer, false);
     GameEndState = GameInProgress;
     RunGameSession();
 }

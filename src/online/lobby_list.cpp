@@ -96,12 +96,18 @@ bool IsPlayerAllowedInLobby(const LobbyEntry& entry) {
     return std::ranges::count(entry.AllowedPlayers, SteamIdToText(GetOwnIdentity().Id()));
 }
 
+bool HasSeatInLobby(const LobbyEntry& entry) {
+    const auto players = entry.listing.data.find(LobbyPlayersKey);
+    return players != entry.listing.data.end() &&
+           players->second.find(" " + SteamIdToText(GetOwnIdentity().Id()) + " ") != std::string::npos;
+}
+
 LobbyJoinRefusal GetLobbyJoinRefusal(const LobbyEntry& entry) {
     switch (entry.Status) {
         case LobbyOpen:
             return entry.NumPlayers > MostInALobby ? JoinRefused : JoinAllowed;
         case LobbyInGame:
-            if (IsReconnectFileForLobby(entry)) return JoinAllowed;
+            if (IsReconnectFileForLobby(entry) || HasSeatInLobby(entry)) return JoinAllowed;
             return entry.NumPlayersAndLeft > MostInALobby || !entry.SpectatorsAllowed ? NoRoomForSpectators
                                                                                       : JoinAllowed;
         case LobbyOfSavedGame:

@@ -36,6 +36,7 @@ bool MatchTournamentLobby(const LobbyEntry& entry, bool tournamentMode);
 std::vector<std::string> ListLobbyDifferences(const LobbyEntry& entry);
 inline bool IsLobbyCompatible(const LobbyEntry& entry) { return ListLobbyDifferences(entry).empty(); }
 bool IsPlayerAllowedInLobby(const LobbyEntry& entry);
+bool HasSeatInLobby(const LobbyEntry& entry);  // a nation that this player led waits for him
 
 // Each is the number of the text that tells the player.
 enum LobbyJoinRefusal { JoinAllowed = 0, NoRoomForSpectators = 2765, LobbyNotOpen = 2827, JoinRefused = 2829 };

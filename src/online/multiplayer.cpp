@@ -103,8 +103,7 @@ void LearnChecksumsOfAllModes() {
 }
 
 void JoinRunningGame(const LobbyChoice& choice) {
-    bool asPlayer = choice.entry.Status == LobbyOfSavedGame;
-    if (asPlayer || !IsReconnectFileForLobby(choice.entry)) WriteReconnectFileForEntry(choice.entry, asPlayer);
+    WriteReconnectFileForEntry(choice.entry);
     RejoinResult result = RejoinGame(true, choice.password);
     if (result == RejoinResult::Rejoined) PlayNetworkGame();
     TellWhyNotRejoined(result);

@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"
+#include "online/lobby_list.h"
 #include "online/multiplayer.h"
 #include "online/user_management.h"
 #include "platform/whole_file.h"
@@ -85,7 +86,9 @@ void RenewAccountsOfReconnectFile() {
     Write(*record);
 }
 
-void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer) {
+void WriteReconnectFileForEntry(const LobbyEntry& entry) {
+    const bool asPlayer = entry.Status == LobbyOfSavedGame || HasSeatInLobby(entry);
+    if (!asPlayer && IsReconnectFileForLobby(entry)) return;
     Write({SteamIdToText(entry.listing.lobbyId),
            asPlayer ? SteamIdToText(GetOwnIdentity().Id()) : "spectator",
            entry.Label,

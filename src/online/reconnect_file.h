@@ -22,5 +22,6 @@ std::optional<ReconnectRecord> ReadReconnectFile();  // nothing for a damaged on
 // A failure is logged: the game goes on without the way back.
 void WriteReconnectFile();            // for the session's own lobby
 void RenewAccountsOfReconnectFile();  // others are in it by now
-void WriteReconnectFileForEntry(const LobbyEntry& entry, bool asPlayer);
+// For one that was chosen from the list: who has no nation in it watches.
+void WriteReconnectFileForEntry(const LobbyEntry& entry);
 bool IsReconnectFileForLobby(const LobbyEntry& entry);

@@ -119,6 +119,11 @@ void UpdateTimedMessages() {
 
 void ClearTimedMessages() { messages.clear(); }
 
+void TakeTimedMessagesIntoGame() {
+    messages.remove_if([](const TimedMessage& message) { return !message.intoGame; });
+    for (TimedMessage& message : messages) message.expiry = UITick + MessageTicks;
+}
+
 HoverText* RequestHoverText(float x, float y, float width, float height, std::string_view text, float wrapWidth,
                             const SpriteButton* owner) {
     if (text.empty() || x + width <= 0 || y + height <= 0 || x >= float(DisplaySize.width) ||

@@ -19,6 +19,7 @@ struct TimedMessage {
     bool additive = true;
     bool background = false;        // dark boxes behind the lines
     bool positioned = false;        // stands where it was put; others stack
+    bool intoGame = false;          // said on the way into a game, to be read there
     float x = 0, y = 0;             // the middle of the lines, the top of the first
     std::function<bool()> belongs;  // when it is there, the notice ends as soon as this is false
 };
@@ -31,6 +32,7 @@ void PositionTimedMessage(TimedMessage& message, float dx, float dy);
 void UpdateTimedMessages();
 void DrawTimedMessage(const TimedMessage& message, float shiftY);
 void ClearTimedMessages();
+void TakeTimedMessagesIntoGame();  // which begins to be drawn: other messages are over
 
 // A tooltip. Its control asks for it in every frame in which it is drawn; it shows once the mouse has rested there for
 // a second.

@@ -1,4 +1,8 @@
 #include "core/files/file.h"
+#include "core/text/parser.h"
+#include "core/text/text_format.h"
+#include "hud/hud_skin.h"
+#include "menus/setup/advanced_settings.h"
 #include "menus/setup/distribution_presets.h"
 #include "menus/setup/force_shop.h"
 #include "menus/setup/side_widgets.h"
@@ -14,6 +18,7 @@
 #include "session/setup_stream.h"
 #include "state/map/map_struct.h"
 #include "state/snapshot_version.h"
+#include "test_display.h"
 #include "ui/message_popup.h"
 
 using testing::ElementsAre;
@@ -126,6 +131,25 @@ TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
     EXPECT_TRUE(IsTechnologyResearched(Tech("U_Tank"), 3));
     setup.SetTechLevel(0);
     EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "U_Tank", "L_CompositeArmour"));
+}
+
+// Who changes one of them keeps the others.
+TEST_F(GameSetup, TheRulesOfEachModeFitTheirSliders) {
+    const TestDisplay display(1280, 720);
+    LoadHudSkin("UI/UI.txt");
+    for (const char* mode : {"Conquest", "Blitz", "Standoff"}) {
+        static_cast<GameRules&>(setup) = {};
+        Parser reader;
+        ASSERT_TRUE(reader.OpenFile(FormatText("GameMode/%s/NewGameSettings.txt", mode).c_str()));
+        ReadRules(reader, setup);
+        setup.ApplyMapSettings();
+        AdvancedSettingsDialog dialog(setup, false, true);
+        static_cast<GameRules&>(setup) = dialog.Rules();
+        const std::string before = Bytes(setup);
+        dialog.DrawBehind();
+        static_cast<GameRules&>(setup) = dialog.Rules();
+        EXPECT_TRUE(Bytes(setup) == before) << mode;
+    }
 }
 
 TEST_F(GameSetup, ForcesThatRulesForbadeComeBackWithTheRules) {

@@ -51,14 +51,17 @@ TEST_F(Lobbies, AreListedSortedAndFilteredAndNoStrangerStopsTheSearch) {
 }
 
 TEST_F(Lobbies, AFullGameLetsInOnlyWhoBelongsToIt) {
-    auto entry = [](int status, const char* players) {
-        return *ReadLobbyEntry(Listing("Game", status, {{"NUM_PLAYERS", players}, {"SPECTATORS_ALLOWED", "1"}}));
+    auto entry = [](int status, const char* players, const std::string& seats = " ") {
+        return *ReadLobbyEntry(
+            Listing("Game", status, {{"NUM_PLAYERS", players}, {"SPECTATORS_ALLOWED", "1"}, {LobbyPlayersKey, seats}}));
     };
     EXPECT_EQ(GetLobbyJoinRefusal(entry(LobbyOpen, "12")), JoinAllowed);
     EXPECT_EQ(GetLobbyJoinRefusal(entry(LobbyOpen, "13")), JoinRefused);
     const LobbyEntry running = entry(LobbyInGame, "13");
     EXPECT_EQ(GetLobbyJoinRefusal(running), NoRoomForSpectators);
-    WriteReconnectFileForEntry(running, true);
+    const LobbyEntry own = entry(LobbyInGame, "13", " 5 " + SteamIdToText(GetOwnIdentity().Id()) + " ");
+    EXPECT_EQ(GetLobbyJoinRefusal(own), JoinAllowed);
+    WriteReconnectFileForEntry(running);
     EXPECT_EQ(GetLobbyJoinRefusal(running), JoinAllowed);
 
     const std::string path = folders.User() + ReconnectFileName, whole = TestFolders::Text(path);

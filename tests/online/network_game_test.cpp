@@ -1,3 +1,4 @@
+#include "online/lobby_layer.h"
 #include "remote_player.h"
 
 namespace {
@@ -106,7 +107,9 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
     for (RemotePlayer* player : {&ben, &anna}) player->Ask("leave");
     ASSERT_EQ(ben.Ask("rehost"), "playing");
     EXPECT_EQ(ben.Ask("sides"), "0:Anna- 1:Ben");
+    ben.Ask("status " + std::to_string(LobbyInGame));  // he hasn't waited for her
     ASSERT_EQ(anna.Ask("return"), "playing");
+    EXPECT_EQ(anna.Ask("own"), "0");
     EXPECT_EQ(anna.Ask("world"), saved);
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
 }

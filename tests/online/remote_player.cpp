@@ -153,8 +153,9 @@ std::string Stay(Words) {
     return MessagePopupState.text;
 }
 
-std::string Watch(Words words) {
-    WriteReconnectFileForEntry(FindLobby(), false);
+// From the list of games: as whoever he is in it.
+std::string Enter(Words words) {
+    WriteReconnectFileForEntry(FindLobby());
     return Rejoin(words);
 }
 
@@ -308,7 +309,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"rejoin", Rejoin},
     {"continue", Continue},
     {"stay", Stay},
-    {"watch", Watch},
+    {"watch", Enter},
     {"leave", Does([](Words) {
          Screen.reset();
          SendClientDisconnected();
@@ -317,7 +318,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
      })},
     {"save", Tells([] { return WriteSave("SAVES_MP/SAVE1/", "test", true); })},
     {"rehost", [](Words) { return EnterGame(RehostMultiplayerSave("SAVES_MP/SAVE1/")); }},
-    {"return", [](Words words) { return WriteReconnectFileForEntry(FindLobby(), true), Rejoin(words); }},
+    {"return", Enter},
     {"dialog", Tells([] {
          int frames = 0;  // that it is open
          RunModalLoop([&](const InputRecord*) { return ++frames < 200; }, [] {});

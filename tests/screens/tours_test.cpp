@@ -621,6 +621,7 @@ void HostAGame(MenuTour& tour) {
     tour.ClickAll({"Publish", "Start", "With computer players"});
     tour.Wait(60);
     tour.Tell("the game", 30);
+    tour.Then([&tour] { tour.Say(Session.replayRecorder ? "it is recorded" : "nobody records it"); });
 }
 
 KNOWN_SCREEN(TheMenus) {

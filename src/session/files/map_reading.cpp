@@ -408,6 +408,8 @@ static void EqualiseEconomies(const RegionList& regions, uint32_t players) {
 }
 
 void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
+    for (int i = 0; i < PlayerCount; i++)
+        if (setup.SidePortraits[i]) PlayerTable[i].Portrait = setup.SidePortraits[i];
     if (setupRead) {
         ByPlayer<float> homes{};
         for (const auto& region : map.Regions)
@@ -425,7 +427,6 @@ void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead) {
     for (int i = 0; i < PlayerCount; i++) {
         ResolveDisplayName(PlayerTable[i], setup.RemapEntries);
         UpdateDisplayName(PlayerTable[i]);
-        if (setup.SidePortraits[i]) PlayerTable[i].Portrait = setup.SidePortraits[i];
     }
     if (setupRead) return;
     setup.EqualizeGDP ? EqualiseEconomies(map.Regions, setup.SidesInGame) : ScaleEconomies(map.Regions);

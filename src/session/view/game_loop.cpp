@@ -169,7 +169,7 @@ GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_fram
     ResetViewInput();
     ResetOccupationAreas();
     ClearGameInputQueue();
-    ClearTimedMessages();
+    TakeTimedMessagesIntoGame();
     SetMouseCursor(CursorStandard);
     ComputeTechnologyTotalCosts();
     PrepareView(*CurrentMap);

@@ -91,9 +91,8 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 
 void FinishOffer(const DiplomaticOffer& offer) {
     offer.State == OfferCancelled ? Happened.offerLapsed(offer) : Happened.offerAnswered(offer);
-    if (!DecidesGame()) return;
-    if (offer.State == OfferAccepted) ApplyOffer(offer);
-    DrawConsequences(offer);  // a refused demand may mean war
+    if (offer.State == OfferAccepted && DecidesGame()) ApplyOffer(offer);
+    DrawConsequences(offer);  // a refused demand may mean war; guests remember it, should they become the host
 }
 
 void CheckOpenOffer(const OfferRef& offer) {

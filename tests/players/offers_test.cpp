@@ -158,6 +158,22 @@ TEST_F(Offers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     EXPECT_EQ(countTreaties(CollectCandidates(OfferPartnership, OfferHardware, 1, 0, {})), 0);
 }
 
+TEST_F(Offers, AGuestRemembersWhatWasRefusedToComputerPlayersButBeginsNoWar) {
+    CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
+    DiplomaticOffer demand = MakeOffer(0, 1, {}, {{OfferTerritory, 1}});
+    demand.AllowsAttackIfRejected = ApproveMissions;
+    demand.StartWarIfRejected = true;
+    SubmitOffer(demand, SubmitNewOffer);
+    headWorld = nullptr;
+    FindOfferFromTo(0, 1)->State = OfferDeclined;
+    UpdateOffers();
+    headWorld = &head;
+    EXPECT_TRUE(GetAIDiplomacy(0)->RecentlyDeclined(1, OfferTerritory));
+    EXPECT_EQ(GetAIDiplomacy(0)->GetApproval(1, ApproveMissions), AttackApproved);
+    Follow();
+    EXPECT_FALSE(IsAtWarWith(0, 1));
+}
+
 TEST_F(Offers, AttacksNeedARefusedDemand) {
     CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
     AIDiplomacy& memory = *GetAIDiplomacy(0);

@@ -484,7 +484,7 @@ void DrawConsequences(const DiplomaticOffer& offer) {
             if (justifiesAttack) memory->SettleApproval(other, attack);
             break;
         case OfferDeclined:
-            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected);
+            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected && headWorld);
             break;
         case OfferCancelled:
             if (justifiesAttack) memory->ResetApproval(other, attack);

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <random>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 #include <allegro5/allegro.h>
@@ -41,6 +42,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"
+#include "session/side_by_side.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
 #include "state/game_parameters.h"
@@ -137,8 +139,49 @@ void StartGame(int techLevel) {
 constexpr double LongFrame = 60;  // ms
 bool TellsLongFrames = false;
 
+// As in the game, the reference world steps beside a batch of the head world. Gives the time of the busier thread.
+double RunBothWorlds() {
+    std::thread simulation;
+    double ofSimulation = 0;
+    const double start = ThreadMilliseconds();
+    {
+        Follower follower;
+        simulation = std::thread([&] {
+            SetThreadWorldSlot(SimulationWorldSlot);
+            const SimulationRandomScope random;
+            RunHeadWorldBatch();
+            ofSimulation = ThreadMilliseconds();
+        });
+        FollowBatch(follower);
+    }
+    simulation.join();
+    return std::max(ofSimulation, ThreadMilliseconds() - start);
+}
+
+bool AreSideBySide = false;
+
+double FrameSideBySide() {
+    const double start = ThreadMilliseconds();
+    UITick++;
+    UpdateProducibleUnitTypes();
+    UpdateVotes();
+    ProcessNetworkFrame();
+    const double before = ThreadMilliseconds();
+    double busier = 0;
+    if (MayFollowBatch())
+        busier = RunBothWorlds();
+    else
+        RunHeadWorldBatch();
+    const double after = ThreadMilliseconds();
+    StepOwnershipMapJobs();
+    StepHandoff = MainTurn;
+    StepReferenceWorld();
+    return before - start + busier + ThreadMilliseconds() - after;
+}
+
 // One frame of the game loop, both worlds in turn. Gives its time.
 double Frame() {
+    if (AreSideBySide) return FrameSideBySide();
     const int64_t tick = referenceWorld->tick;
     std::vector<double> ends = {ThreadMilliseconds()};
     auto pass = [&] { ends.push_back(ThreadMilliseconds()); };
@@ -314,6 +357,7 @@ void MeasureWar(size_t units, int64_t ticks) {
     CurrentMap->AIDisabled = true;
     BeginTheWars();
     Battles battles(units);
+    AreSideBySide = !getenv("TURNS");
     Play(TicksToEngage);
     const Stretch war = Play(ticks);
     const uint32_t fingerprint = Fingerprint();

@@ -23,6 +23,8 @@ constexpr char Usage[] =
     "  LAST_TICK  216000 is an hour\n"
     "  --person   this side, from 0, belongs to a person who does nothing\n"
     "  --speed    1 to 4; the fastest unless given\n"
+    "  --worlds   behind: the reference world steps close behind the head world; beside: at the same time. That gives\n"
+    "             another match than without, but both the same\n"
     "  --data     another data folder than the build's\n"
     "  --nations  the table of nations with every line, not only at the end\n"
     "  --invasions  why invasions are given up, and what the nations wait for\n"
@@ -63,6 +65,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
                 if (!reader.AtEnd()) FatalError("Unknown rule: %s\n", std::string(reader.NextWord()).c_str());
                 ApplyAdvancedSettings(rules, setup);
             };
+        else if (is("--worlds"))
+            OrderOfWorlds = words[++i] == "beside" ? WorldOrder::SideBySide : WorldOrder::CloseBehind;
         else if (is("--data"))
             options.data = words[++i];
         else

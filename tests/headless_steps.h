@@ -2,24 +2,52 @@
 
 // What tests and benchmarks share to play without a screen: both worlds run in turns on the calling thread.
 
+#include <thread>
+
 #include "core/files/crc32.h"
 #include "core/memory/bit_stream.h"
+#include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/network_frame.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "seams/turns.h"
 #include "session/network_frame.h"
+#include "session/side_by_side.h"
 #include "session/simulation_thread.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+
+// The second and the third give the same game.
+enum class WorldOrder { InTurn, CloseBehind, SideBySide };
+inline WorldOrder OrderOfWorlds = WorldOrder::InTurn;
+
+// On two threads, with random numbers of its own for the head world.
+inline void RunBothWorlds(bool atOnce) {
+    std::thread simulation;
+    {
+        Follower follower;
+        simulation = std::thread([] {
+            SetThreadWorldSlot(SimulationWorldSlot);
+            const SimulationRandomScope random;
+            RunHeadWorldBatch();
+        });
+        if (!atOnce) AwaitHeadWorld();
+        FollowBatch(follower);
+    }
+    simulation.join();
+}
 
 // One frame of the game loop, without drawing.
 inline void RunHeadlessFrame() {
     UITick++;
     ProcessNetworkFrame();
-    if (headWorld) RunHeadWorldBatch();
+    if (OrderOfWorlds != WorldOrder::InTurn && MayFollowBatch())
+        RunBothWorlds(OrderOfWorlds == WorldOrder::SideBySide);
+    else if (headWorld)
+        RunHeadWorldBatch();
     StepOwnershipMapJobs();
     StepHandoff = MainTurn;
     StepReferenceWorld();

@@ -24,7 +24,9 @@ if(SANITIZE STREQUAL "thread")
 endif()
 
 set(PIECES_OF_course 4)
+set(PIECES_OF_online 2)
 set(PIECES_OF_screens 4)
+set(PIECES_OF_session 2)
 
 file(GLOB TEST_FOLDERS CONFIGURE_DEPENDS tests/*)
 add_custom_target(all_tests)

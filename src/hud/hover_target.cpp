@@ -3,6 +3,7 @@
 
 #include "hud/hud_parts.h"
 #include "render/unit_display.h"
+#include "render/unit_view.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
@@ -17,7 +18,8 @@ constexpr int RememberedFrames = 5;
 
 float GetSquaredMouseDistance(const Unit* unit) {
     if (!unit) return std::numeric_limits<float>::max();
-    const float dx = unit->DrawState.projectedX - MouseX(), dy = unit->DrawState.projectedY - MouseY();
+    const Vec2 centre = BoxOf(*unit).Centre();
+    const float dx = centre.x - MouseX(), dy = centre.y - MouseY();
     return dx * dx + dy * dy;
 }
 

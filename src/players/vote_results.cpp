@@ -20,6 +20,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/technology.h"
+#include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 
@@ -109,6 +110,11 @@ void BanMissiles(int32_t subject, bool banned) {
 // Of the calling thread's world alone, as the other one may have researched more.
 void FollowBans() {
     for (int player = 0; player < PlayerCount; player++) RecomputeProjectedValues(player);
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& unit = *node.unit;
+        unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
+        unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
+    }
 }
 
 // From what is shown, and from what stands behind it until it has been answered.

@@ -325,7 +325,7 @@ void FindHoveredMarker(bool takesMouse) {
         if (!takesMouse || !IsMouseOverRect(box.x, box.y, box.width, box.height)) return;
         // Its nameplate opens over the row.
         HoveredMarkerUnit = GetNextToSelect(row);
-        HoveredMarkerUnit->DrawState.projectedX = box.x;
+        HoveredMarkerUnit->DrawState.projectedX = box.CentreX() - BoxOf(*HoveredMarkerUnit).width / 2;
         HoveredMarkerUnit->DrawState.projectedY = box.y;
     });
 }

@@ -58,6 +58,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeReferencePopulations, nullptr, true},
     {ExchangeLaunchAnimations, nullptr, true},
     {ExchangeWarStats, nullptr, true},
+    {ExchangeLessons, nullptr, true},
 };
 
 void Write(BitStream& stream, bool asText) {

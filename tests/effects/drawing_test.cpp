@@ -1,15 +1,18 @@
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "effects/view/blast_drawing.h"
+#include "effects/view/blast_geometry.h"
 #include "effects/view/effect_queue.h"
 #include "effects/view/explosion_drawing.h"
 #include "effects/view/trail_drawing.h"
 #include "game_on_screen.h"
+#include "net/messages/explosions.h"
 #include "render/big_texture.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "state/explosion.h"
 #include "state/trail.h"
+#include "state/units/unit_ids.h"
 #include "units/hosting/launch.h"
 #include "units/tick/unit_tick.h"
 
@@ -24,13 +27,24 @@ class Effects : public GameOnScreen {
         return size_t(std::ranges::count_if(
             referenceWorld->blasts, [](const Explosion& blast) { return !blast.doNotDraw && !blast.effect->culled; }));
     }
+    static float MeasureRings(const BlastElements& blast, float phase) {
+        BlastQuads layers;
+        blast.Build(phase, 0, 1, layers);
+        float radius = 0;
+        for (const BlastQuad& quad : layers[RingLayer])
+            radius = std::max(radius, std::hypot(quad.centre.x, quad.centre.y));
+        return radius;
+    }
     static void Pass(float time) {
         UITick += 100;  // flashes are over
         for (; time > 0; time -= 0.05f) UpdateExplosions(0.05f);
     }
 };
 
-TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
+TEST_F(Effects, ANuclearBlastSpreadsRisesAndLeavesMarkedGroundOnMapAndGlobe) {
+    const BlastElements blast(*FindExplosionTypeByName("nuke_100")->shape);
+    EXPECT_GT(MeasureRings(blast, 1.2f), 1.1f * MeasureRings(blast, 0.4f));
+
     const GlobePoint place = Place(3, 31);
     for (bool globe : {false, true}) {
         SCOPED_TRACE(globe);
@@ -56,6 +70,23 @@ TEST_F(Effects, ANuclearBlastRisesAndLeavesMarkedGroundOnMapAndGlobe) {
         DrawPollution = true;
     }
     EXPECT_EQ(map.Lights.AffectedAreas.size(), 2u);
+}
+
+TEST_F(Effects, OnlyTheWarheadsOfOneMissileShareALight) {
+    const auto countLights = [&](uint32_t credited) {
+        referenceWorld->blasts.clear();
+        ExplosionResult strike;
+        strike.type = FindExplosionTypeByName("nuke_100");
+        strike.credited = credited;
+        for (float east : {3.0f, 60.0f}) {
+            strike.place = Place(east, 31);
+            strike.Apply();
+        }
+        return std::ranges::count_if(referenceWorld->blasts,
+                                     [](const Explosion& blast) { return blast.lightCount > 0; });
+    };
+    EXPECT_EQ(countLights(Put("MissileSubmarine", 0, Place(5, 39)).UID), 2);
+    EXPECT_EQ(countLights(MakeMissileUID(MissileTypes().front()->Id)), 1);
 }
 
 TEST_F(Effects, AtTheRimOfTheGlobeCloudsPointOutwards) {
@@ -120,6 +151,12 @@ TEST_F(Effects, TwinBlastsMergeAndTooManyAreCulledForGood) {
     referenceWorld->blasts.resize(4);
     Draw();
     EXPECT_EQ(CountShownBlasts(), 1u);
+
+    Detonate("nuke_100", Place(50, 31));
+    Pass(2);
+    const Explosion& later = Detonate("nuke_100", Place(50, 31));
+    Draw(2);
+    EXPECT_FALSE(later.doNotDraw) << "it strikes again";
 }
 
 TEST(Flash, RisesQuicklyAndFallsSlowly) {

@@ -199,6 +199,19 @@ TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     game.Do("mouseup 2");
 }
 
+TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
+               &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
+    game.Frames(60);  // the view goes to the new units
+    const ScreenPoint truckPlace = game.OnScreen(truck);
+    ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
+    for (const Unit* unit : {&tank, &truck}) {
+        game.MoveMouse(game.OnScreen(*unit));
+        EXPECT_EQ(TheHud().hoveredUnit, unit);
+    }
+}
+
 TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);
@@ -213,6 +226,21 @@ TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     EXPECT_FALSE(GetSelectedUnit());
     ClickAlong({120, 1500}, {120, 1790}, [] { return TheHud().hoveredGroup == 0; });
     EXPECT_EQ(GetSelectedUnitList().size(), 2u);
+}
+
+TEST_F(HudPlaying, ABoxInTheTiltedViewSelectsWhatItSurrounds) {
+    const auto lookDown = [&] { game.LookAt(0.508f, 0.24f, CurrentMap->MaxScale); };
+    lookDown();
+    ASSERT_TRUE(CurrentMap->TerrainView);
+    constexpr ScreenPoint Place{700, 150};
+    float x = 0, y = 0;
+    ScreenToMapInView(*CurrentMap, float(Place.x), float(Place.y), x, y);
+    const Unit& tank = *game.AddUnit("Tank", 0, x, y);
+    game.Frames(60);  // the view goes to the new unit
+    lookDown();
+    game.Screenshot("tilted");
+    game.Drag({Place.x - 40, Place.y - 40}, {Place.x + 40, Place.y + 40});
+    EXPECT_TRUE(tank.Selected);
 }
 
 TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {
@@ -326,6 +354,29 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
         TheHud().placement.companions.push_back(NewPlacementUnit(*FindUnitTypeByName(type, true)));
     game.Click(RunningGame::OnScreen(ship));
     EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == before + 4; }, 100)) << ship.Hosted.size();
+
+    // Who finds no room stays in the reserve, also when the room was lost on the way.
+    UnitType& tank = *FindUnitTypeByName("Tank", true);
+    for (WorldState* world : {headWorld, referenceWorld}) AddUnitTypeCount(world->players[0].AvailableUnits, &tank, 12);
+    const auto countAll = [&] {
+        int left = 0;
+        for (const UnitTypeCountNode& node : GetCurrentWorld()->players[0].AvailableUnits)
+            if (node.type == &tank) left += node.count;
+        return left +
+               int(std::ranges::count(ship.Hosted, &tank, [](const HostedEntry& guest) { return guest.unit->Type; }));
+    };
+    const int all = countAll();
+    const size_t loaded = ship.Hosted.size();
+    game.SetSpeed(0);
+    for (int hand = 0; hand < 2; hand++) {
+        StartPlacementGhost(&tank);
+        for (int i = 0; i < 5; i++) TheHud().placement.companions.push_back(NewPlacementUnit(tank));
+        game.Click(RunningGame::OnScreen(ship));
+    }
+    game.SetSpeed(4);
+    game.RunTicks(200);
+    EXPECT_GT(ship.Hosted.size(), loaded);
+    EXPECT_EQ(countAll(), all);
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

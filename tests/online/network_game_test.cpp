@@ -89,9 +89,8 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
     // Into the running game after a crash, into the paused one with the world still loaded.
     anna.Ask("defeat 3");
     EXPECT_TRUE(ben.Comes("nations", "3"));
-    ben.Kill();
+    ben.Restart();
     EXPECT_TRUE(anna.Comes("sides", "0:Anna 1:Ben-"));
-    ben.Launch();
     EXPECT_EQ(ben.Ask("rating"), "25 after 1");
     ASSERT_EQ(ben.Ask("rejoin"), "playing");
     EXPECT_EQ(ben.Ask("own"), "1");
@@ -137,11 +136,10 @@ TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {
     EXPECT_EQ(anna.Ask("over"), "0");
 
     anna.Ask("resume");
-    anna.Kill();
+    anna.Restart();
     ASSERT_TRUE(ben.Comes("hosting", "1"));
     EXPECT_TRUE(eve.Comes("sides", "0:Anna- 1:Ben"));
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &eve}));
-    anna.Launch();
     ASSERT_EQ(anna.Ask("rejoin"), "playing");
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben, &eve}));
 
@@ -171,22 +169,18 @@ TEST_F(NetworkGame, ItGoesOnWithoutThoseWhoAreCutOffOrCrashInAPauseOfTheirs) {
     ben.Ask("cable 1");
     EXPECT_TRUE(ben.Comes("connected", "0"));
     ASSERT_EQ(ben.Ask("rejoin"), "playing");
-    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &anna}));
 
-    ben.Kill();
-    EXPECT_TRUE(goesOnFor(anna));
-    ben.Launch();
-    ASSERT_EQ(ben.Ask("rejoin"), "playing");
+    // The host first, then the guest that she is from then on.
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
-
-    anna.Kill();
+    anna.Restart();
     EXPECT_TRUE(ben.Comes("hosting", "1"));
     EXPECT_TRUE(goesOnFor(ben));
-    anna.Launch();
     ASSERT_EQ(anna.Ask("rejoin"), "playing");
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+    anna.Kill();
+    EXPECT_TRUE(goesOnFor(ben));
 
-    for (RemotePlayer* player : {&anna, &ben}) player->Ask("leave");
+    ben.Ask("leave");
     EXPECT_EQ(ben.Ask("continue"), "This room can't be entered.");
 }
 

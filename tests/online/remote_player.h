@@ -37,6 +37,11 @@ class RemotePlayer {
         waitpid(std::exchange(m_process, 0), nullptr, 0);
         m_link = {};
     }
+    // It is ready by the time that the others have noticed.
+    void Restart() {
+        Kill();
+        Launch();
+    }
     void Launch() {
         int ends[2];
         socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends);
@@ -44,6 +49,8 @@ class RemotePlayer {
         m_link = Socket(ends[0]);
         setenv("GLOBALWAR_LOOPBACK", UseOwnLoopback().c_str(), true);
         setenv("REMOTE_PLAYER_FOLDER", m_folder.c_str(), true);
+        // This program has its share of the tests already; the player's needs none.
+        for (const char* share : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"}) unsetenv(share);
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], CommandDescriptor);

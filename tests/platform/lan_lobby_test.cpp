@@ -149,25 +149,39 @@ TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
     ExpectEvent(*second, LobbyEvent::Message, cleo.Id(), "up");
 }
 
-TEST_F(Lobby, GroupsThatWentOnWithoutEachOtherMeetInTheLargerOneOrAtTheFirstOwner) {
-    const LobbyListing listing = Find();
-    for (size_t far : {2, 3}) {  // of four, and the owner
-        Cable cable(listing);
-        std::vector<Identity> players;
-        std::vector<std::unique_ptr<LanLobby>> members;
+// Four join an owner, the first `far` of them by a cable that is cut then.
+struct PartedLobby {
+    PartedLobby(LanLobby& owner, const LobbyListing& listing, size_t far) : owner(owner), far(far), cable(listing) {
         for (size_t i = 0; i < 4; i++) {
-            players.push_back(Identity::Generate());
-            members.push_back(Join(players[i], i < far ? cable.listing : listing));
+            const Identity player = Identity::Generate();
+            members.push_back(std::make_unique<LanLobby>(player, i < far ? cable.listing : listing, ""));
+            ExpectEvent(*members.back(), LobbyEvent::Entered);
         }
         cable.state = Cable::Cut;
-        owner->SetLongestSilence(std::chrono::seconds(2));
+        owner.SetLongestSilence(std::chrono::seconds(2));
         for (auto& member : members) member->SetLongestSilence(std::chrono::seconds(2));
-        const bool nearStays = far < 3;
-        EXPECT_TRUE(Eventually([&] {
-            return owner->IsLost() != nearStays && members[0]->IsLost() == nearStays &&
-                   members[1]->IsLost() == nearStays && members[3]->IsLost() != nearStays;
-        })) << far;
     }
+    bool HasMet() const {
+        const bool nearStays = far < 3;
+        return owner.IsLost() != nearStays && members[0]->IsLost() == nearStays && members[1]->IsLost() == nearStays &&
+               members[3]->IsLost() != nearStays;
+    }
+
+    LanLobby& owner;
+    const size_t far;
+    Cable cable;
+    std::vector<std::unique_ptr<LanLobby>> members;
+};
+
+TEST_F(Lobby, GroupsThatWentOnWithoutEachOtherMeetInTheLargerOneOrAtTheFirstOwner) {
+    const PartedLobby few(*owner, Find(), 2);
+    LanLobby bens(ben);
+    ExpectEvent(bens, LobbyEvent::Entered);
+    std::vector<LobbyListing> found;
+    const auto isBens = [&](const LobbyListing& one) { return one.lobbyId == bens.Id(); };
+    ASSERT_TRUE(Eventually([&] { return std::ranges::any_of(found = SearchLanLobbies(), isBens); }));
+    const PartedLobby most(bens, *std::ranges::find_if(found, isBens), 3);
+    for (const PartedLobby* one : {&few, &most}) EXPECT_TRUE(Eventually([&] { return one->HasMet(); })) << one->far;
 }
 
 TEST_F(Lobby, NobodyDrawsTheOthersAwayByWhatHeSays) {

@@ -5,6 +5,7 @@
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
+#include "players/votes.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/reader.h"
@@ -230,6 +231,21 @@ TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
     const std::array<float, 7> gains{100, 170 - before[1], -2, 2, 300, 300, people / 2};
     for (size_t i = 0; i < gains.size(); i++)
         EXPECT_NEAR(after[i] - before[i], gains[i], std::fabs(gains[i]) / 1000) << i;
+}
+
+TEST(ResearchInAGame, ABannedArmourProtectsNobody) {
+    ResearchInPlay play;
+    Technology& armour = *FindTechnologyByName("L_CompositeArmour", true);
+    play.Research(armour);
+    const uint32_t tank = play.Add(*FindUnitTypeByName("Tank", true));
+    const float armoured = FindUnitByUID(tank)->power;
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        ApplyVoteResult(VoteBanTechnology, armour.uid);
+        const Unit& unit = *FindUnitByUID(tank);
+        EXPECT_LT(unit.power, armoured);
+        EXPECT_EQ(unit.power, GetPowerForUnit(*unit.Type, unit));
+    }
 }
 
 }  // namespace

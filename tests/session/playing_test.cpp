@@ -215,10 +215,11 @@ TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
 }
 
 TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
+    Battle game;
     for (const bool isGroup : {true, false}) {
-        Battle game;
         const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
-            return city->Owner == 1 && !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
+            return city->Owner == 1 && city->CityUnit[0]->OccupiedSince < 0 &&
+                   !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
         });
         const City& city = **target;
         game.LookAt(city.Position.mapX, city.Position.mapY, 16);
@@ -241,26 +242,31 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
 
 // The player's next click would go astray.
 TEST(Playing, WhatTheReserveDeploysByItselfLeavesSelectionAndViewAlone) {
-    for (const bool isBusy : {true, false}) {
-        Battle game([](GameParameters& setup) {
-            AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("RadarStation", true), 1);
+    Battle game;
+    const GlobePoint here = Near("Madrid", -50, 130);
+    game.LookAt(here.mapX, here.mapY, 16);
+    const Unit* tank = game.Add("Tank", 0, here);
+    UnitType* station = FindUnitTypeByName("RadarStation", true);
+    auto countStations = [&] {
+        return std::ranges::count_if(referenceWorld->units, [&](const UnitNode& node) {
+            return node.unit->Owner == 0 && node.unit->Type == station;
         });
-        const GlobePoint here = Near("Madrid", -50, 130);
-        game.LookAt(here.mapX, here.mapY, 16);
-        const Unit* tank = game.Add("Tank", 0, here);
+    };
+    CurrentMap->TimeToAutoDeploy = 1;
+    for (const bool isBusy : {false, true}) {
+        game.SetSpeed(0);
+        ClearUnitSelection();
+        ClearEventLog();
         game.Click(RunningGame::OnScreen(*tank));
         ASSERT_EQ(GetSelectedUnit(), tank);
         if (!isBusy) game.Press("Escape");
         game.Frames(60);  // the view comes to rest
         const ScreenPoint before = RunningGame::OnScreen(*tank);
-        CurrentMap->TimeToAutoDeploy = 1;
-        auto isPlaced = [] {
-            return std::ranges::any_of(referenceWorld->units, [](const UnitNode& node) {
-                return node.unit->Owner == 0 && node.unit->Type->Name == "RadarStation";
-            });
-        };
+        const auto placed = countStations();
+        for (WorldState* world : {referenceWorld, headWorld})
+            AddUnitTypeCount(world->players[0].AvailableUnits, station, 1);
         game.SetSpeed(4);
-        ASSERT_TRUE(game.RunUntil(isPlaced));
+        ASSERT_TRUE(game.RunUntil([&] { return countStations() > placed; }));
         game.Frames(30);
         EXPECT_TRUE(!isBusy || GetSelectedUnit() == tank);
         EXPECT_NEAR(RunningGame::OnScreen(*tank).x, before.x, 60);

@@ -1,6 +1,8 @@
 #include <fstream>
 #include <set>
 
+#include "ai/strategy/settings.h"
+#include "ai/strategy/strategy_record.h"
 #include "battle.h"
 #include "core/files/file.h"
 #include "hud/units/group_selection.h"
@@ -9,6 +11,7 @@
 #include "players/land/ownership_jobs.h"
 #include "render/unit_display.h"
 #include "script/published_actions.h"
+#include "seams/leaders.h"
 #include "session/event_files.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
@@ -208,6 +211,10 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     WarStat& war = PlayerTable[0].WarStats[1];
     war.war_progress = {0.5f, -0.25f};
     war.ev[2] = 3;
+    SetForcedInvasionRegion(1, given, false);
+    SetForcedDefenceRegion(1, given, false);
+    RecordDefenceKill(1, *FindUnitByUID(guestId)->Host, missile);
+    ASSERT_FALSE(GetStrategy(1)->missileDefenceZones.empty());
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
     ClearWar(war);
@@ -228,6 +235,9 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);
+    EXPECT_EQ(GetStrategy(1)->ForcedInvasionRegion, std::vector{given});
+    EXPECT_EQ(GetStrategy(1)->ForcedDefenceRegion, std::vector{given});
+    EXPECT_EQ(GetStrategy(1)->missileDefenceZones.front().unit, FindUnitByUID(guestId)->Host);
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);
     ExpectGameGoesOn(game);

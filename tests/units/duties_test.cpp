@@ -3,6 +3,8 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
+#include "players/economy/production.h"
+#include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
 #include "session/event_monitor.h"
 #include "session/view/order_input.h"
@@ -262,6 +264,24 @@ TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
     relate(LocalPlayer, other, RelationWar);
     EXPECT_TRUE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
     EXPECT_FALSE(WasTold(2136));
+}
+
+TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {
+    constexpr int QueueEmpty = 2105;
+    Unit& ship = Add("Destroyer", LocalPlayer, AtSea(0));
+    for (auto [supplies, isTold] : {std::pair(0, true), {int(WaitsForMissiles), true}, {int(WaitsForGuests), false}}) {
+        ClearEventLog();
+        {
+            HeadWorldScope scope;
+            Unit& waiting = Deciding(ship);
+            const auto before = std::exchange(waiting.State, uint8_t(waiting.State | supplies));
+            headWorld->players[LocalPlayer].Construction = {InitUnitConstructionItem(Type("Tank"), LocalPlayer, false)};
+            RunConstructionQueue(LocalPlayer, 1e6f);
+            waiting.State = before;
+        }
+        Play(40);
+        EXPECT_EQ(WasTold(QueueEmpty), isTold) << supplies;
+    }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "core/failure.h"
 #include "core/files/file.h"
 #include "core/geometry/great_circle.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "net/messages/unit_settings.h"
@@ -255,6 +256,33 @@ void ReadBlockedZones(AIStrategy& strategy, Parser& reader) {
     while (reader.MatchKeyword("Block"))
         if (BlockedZone zone = ReadZone(reader); zone.radius > 0 && zone.unitId)
             (zone.missileKills ? strategy.missileDefenceZones : strategy.airDefenceZones).push_back(zone);
+}
+
+void ExchangeBlockedZones(AIStrategy& strategy, BitExchange& form) {
+    constexpr size_t LeastBits = 200;
+    for (BlockedZoneList* list : ListsOf(strategy))
+        form.List(
+            *list,
+            [](BitExchange& form, BlockedZone& zone) {
+                float x = zone.position.mapX, y = zone.position.mapY;
+                int32_t type = zone.type ? zone.type->Id : 0;
+                zone.unitId = GetUnitUIDOrZero(zone.unit);
+                form(x);
+                form(y);
+                form(zone.radius);
+                form(zone.unitId);
+                form(type);
+                form(zone.unitKills);
+                form(zone.missileKills);
+                form(zone.zoneTypes);
+                form.Bit(zone.known);
+                form.Bit(zone.confirmed);
+                if (form.Writing()) return;
+                zone.position.SetFromMapCoords(x, y);
+                zone.type = FindUnitTypeById(type);
+            },
+            LeastBits);
+    if (!form.Writing()) ResolveBlockedZones(strategy);
 }
 
 void ResolveBlockedZones(AIStrategy& strategy) {

@@ -6,6 +6,7 @@
 
 #include "core/geometry/globe.h"
 
+class BitExchange;
 class FileStruct;
 class Parser;
 struct AIStrategy;
@@ -32,6 +33,7 @@ using BlockedZoneList = std::vector<BlockedZone>;  // newest first
 void UpdateBlockedZones(AIStrategy& strategy);
 void WriteBlockedZones(const AIStrategy& strategy, FileStruct& file);
 void ReadBlockedZones(AIStrategy& strategy, Parser& reader);
+void ExchangeBlockedZones(AIStrategy& strategy, BitExchange& form);
 void ResolveBlockedZones(AIStrategy& strategy);  // once all units are read
 
 // A loadout, and the type that carries it.

@@ -19,5 +19,7 @@ std::string GetAIStrategyName(const Player& player);
 void FinishLoading(AIStrategy& strategy);
 // Of all players: plans that are about to choose new places, which a save's text doesn't tell.
 void ExchangeWishesForPlaces(BitExchange& form);
+// Of all strategies: regions that were named to them, and what weapons and defences have taught them.
+void ExchangeLessons(BitExchange& form);
 // A strategy that doesn't suit the game that was loaded gives way to another; its masks stay.
 void FitStrategyToGame(Player& player, int scoringMode);

@@ -64,9 +64,6 @@ void SizeAgainst(PlayerNuclearBalance& entry, const NuclearBalance& own, const A
     entry.targetNeed[role] = sized.missingStrength;
     for (const AIGroupEntry* group : sized.required)
         entry.wantedStrength[role] += CompositionNuclearValue(role, *group->composition, strategy.player);
-    for (const AIPlan* plan : sized.kept)
-        for (const Unit* member : plan->Members)
-            entry.unitStrength[role] += NuclearTypeValue(role, *member->Type, strategy.player);
     entry.shareOfWanted[role] = ShareOf(own.strength[role], entry.wantedStrength[role]);
     entry.ratioAgainstNeed[role] = ShareOf(own.strength[role], entry.targetNeed[role]);
 }
@@ -74,7 +71,7 @@ void SizeAgainst(PlayerNuclearBalance& entry, const NuclearBalance& own, const A
 PlayerNuclearBalance MakeEntry() {
     const size_t roles = AINuclearTypes.size();
     const std::vector<float> zeros(roles), ones(roles, 1);
-    return {zeros, zeros, zeros, ones, ones, zeros, std::vector<int32_t>(roles), {}, {}};
+    return {zeros, zeros, ones, ones, zeros, std::vector<int32_t>(roles), {}, {}};
 }
 
 // Negative when the player has no tally yet.

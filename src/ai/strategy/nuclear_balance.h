@@ -16,7 +16,6 @@ struct AIStrategy;
 struct PlayerNuclearBalance {
     std::vector<float> targetNeed;      // strength that is still missing
     std::vector<float> wantedStrength;  // of the groups that are asked for
-    std::vector<float> unitStrength;    // of the groups that stand
     std::vector<float> shareOfWanted, ratioAgainstNeed;
     std::vector<float> maxStrength;
     std::vector<int32_t> maxCount;

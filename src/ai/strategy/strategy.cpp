@@ -136,6 +136,8 @@ void FitStrategyToGame(Player& player, int scoringMode) {
          {&AIStrategy::ForceGlobalAttackBitscale, &AIStrategy::LimitedAttackBitscale,
           &AIStrategy::DisabledWeaponCategoriesBitscale, &AIStrategy::BlockedInvasionBitscale})
         strategy.*mask = (*old).*mask;
+    strategy.ForcedInvasionRegion = old->ForcedInvasionRegion;
+    strategy.ForcedDefenceRegion = old->ForcedDefenceRegion;
     CreateInitialPlans(strategy);
     CheckPlanMembership(strategy);  // no unit may point at an old plan
 }

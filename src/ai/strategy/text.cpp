@@ -253,3 +253,19 @@ void ExchangeWishesForPlaces(BitExchange& form) {
         for (const auto& plan : player.AIStrategy->Plans) plan->NeedNewPoints |= IsListed(wishing, plan->ID);
     }
 }
+
+void ExchangeLessons(BitExchange& form) {
+    AIHold hold(AIHold::ForReading);
+    const auto conditions = static_cast<int32_t>(StrategyConditions.size());
+    for (Player& player : std::span(PlayerTable).first(PlayerCount)) {
+        AIStrategy none;
+        AIStrategy& strategy = player.AIStrategy ? *player.AIStrategy : none;
+        constexpr size_t NumberBits = 32;
+        for (auto* list : {&strategy.ForcedInvasionRegion, &strategy.ForcedDefenceRegion, &strategy.activeConditions})
+            form.List(
+                *list, [](BitExchange& form, int32_t& number) { form(number); }, NumberBits);
+        std::erase_if(strategy.activeConditions, [=](int32_t index) { return index < 0 || index >= conditions; });
+        form.Bit(strategy.InitialPointsDistributed);
+        ExchangeBlockedZones(strategy, form);
+    }
+}

@@ -10,6 +10,7 @@
 #include "graph/fonts.h"
 #include "hud/hud.h"
 #include "menus/main/main_menu.h"
+#include "nav/border_set.h"
 #include "players/player_names.h"
 #include "render/map_camera.h"
 #include "render/map_drawing.h"
@@ -76,6 +77,14 @@ void RecreateDisplay() {
     FitToDisplaySize(old);
 }
 
+static void RelocalizeRegionNames(MapStruct& map) {
+    for (const auto& region : map.Regions) {
+        region->DisplayName = TranslateKeyedText(region->Name.c_str());
+        region->ApplyRename(map.RegionRenames);
+        if (region->Borders) region->Borders->ResetLabels();
+    }
+}
+
 void ChangeLanguage(int index) {
     SetLanguage(index);
     LoadVideoLinks();
@@ -84,6 +93,7 @@ void ChangeLanguage(int index) {
     RebuildMainMenuElements();
     UpdateAllCityLabels();
     RelocalizePlayerNames();
+    if (CurrentMap) RelocalizeRegionNames(*CurrentMap);
     RelocalizeTechnologyNames();
     RefreshUnitTypeDisplayNames();
 }

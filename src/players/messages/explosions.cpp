@@ -92,8 +92,9 @@ struct Strike {
     bool IsNuclear() const { return type && type->Kilotons > 0; }
 
     void ShowExplosion() {
-        Explosion* explosion = CreateExplosion(int32_t(result.credited), result.place.mapX, result.place.mapY,
-                                               result.place.height, type, 0);
+        const int32_t carrier = IsMissileId(result.credited) ? int32_t(result.credited) : 0;
+        Explosion* explosion =
+            CreateExplosion(carrier, result.place.mapX, result.place.mapY, result.place.height, type, 0);
         if (!explosion) return;
         for (int i = 0; i < PlayerCount; i++) explosion->visibleTo[static_cast<size_t>(i)] = result.perceivers >> i & 1;
         bool heard = LocalPlayer < 0 || result.perceivers >> LocalPlayer & 1;

@@ -11,6 +11,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "render/marker_groups.h"
 #include "render/unit_display.h"
+#include "render/unit_view.h"
 #include "rules/units/states.h"
 #include "session/game_sounds.h"
 #include "session/view/event_log_panel.h"
@@ -32,9 +33,9 @@ namespace {
 enum class WheelUse { Undecided, Hud, Zoom } Wheel;
 
 bool Overlaps(const Unit& unit, ScreenPoint from, ScreenPoint to) {
-    const UnitDrawState& drawn = unit.DrawState;
-    return drawn.drawn && drawn.x <= float(to.x) && drawn.x + drawn.width >= float(from.x) && drawn.y <= float(to.y) &&
-           drawn.y + drawn.height >= float(from.y);
+    const Box box = BoxOf(unit);
+    return unit.DrawState.drawn && box.x <= float(to.x) && box.Right() >= float(from.x) && box.y <= float(to.y) &&
+           box.Bottom() >= float(from.y);
 }
 
 // Own units whose marks touch the rectangle, also inside a group of marks.

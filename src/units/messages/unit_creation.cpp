@@ -80,10 +80,10 @@ bool MayCreate(Unit& unit, const MessageSender& sender) {
     return true;
 }
 
-// On land of his side, or aboard.
+// On land of his side, or aboard while there is room.
 bool MayAppear(const Unit& unit, const Unit* host, const MessageSender& sender) {
-    if (!sender.remote) return true;
-    return host ? CanHostUnit(*host, unit) : MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner);
+    if (host) return CanHostUnit(*host, unit, !sender.remote);
+    return !sender.remote || MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner);
 }
 
 void ReturnToReserve(Unit& unit, const MessageSender& sender) {

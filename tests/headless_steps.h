@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "core/clock.h"
 #include "core/files/crc32.h"
 #include "core/memory/bit_stream.h"
 #include "core/random.h"
@@ -20,8 +21,8 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 
-// The second and the third give the same game.
-enum class WorldOrder { InTurn, CloseBehind, SideBySide };
+// The second and the third give the same game. The last is what the game does: no two are alike.
+enum class WorldOrder { InTurn, CloseBehind, SideBySide, OnGameThreads };
 inline WorldOrder OrderOfWorlds = WorldOrder::InTurn;
 
 // On two threads, with random numbers of its own for the head world.
@@ -43,6 +44,12 @@ inline void RunBothWorlds(bool atOnce) {
 // One frame of the game loop, without drawing.
 inline void RunHeadlessFrame() {
     UITick++;
+    if (OrderOfWorlds == WorldOrder::OnGameThreads) {
+        StartSimulationThread();
+        for (FollowHeadWorld(); StepHandoff != MainTurn; FollowHeadWorld()) SleepForMilliseconds(1);
+        ProcessNetworkFrame();
+        return StepReferenceWorld();
+    }
     ProcessNetworkFrame();
     if (OrderOfWorlds != WorldOrder::InTurn && MayFollowBatch())
         RunBothWorlds(OrderOfWorlds == WorldOrder::SideBySide);

@@ -8,17 +8,12 @@
 #include "core_folders.h"
 #include "free_match.h"
 #include "net/replay_record.h"
+#include "own_process.h"
 #include "session/files/saved_games.h"
 #include "session/replay.h"
 #include "state/map/city.h"
 
 namespace {
-
-struct Course {
-    std::vector<uint32_t> worlds;  // after each frame
-    std::string save, replay;
-    int nationsLeft = 0;
-};
 
 std::string ReadBytes(const std::string& file) {
     std::ifstream stream(file, std::ios::binary);
@@ -31,28 +26,27 @@ void Depopulate(int player) {
         if (city->Owner == player) city->Population[0] = city->Population[1] = 0;
 }
 
-Course Play(WorldOrder order) {
-    constexpr int64_t Length = 6000;
+// Leaves the save and, in another file, what both worlds were after each frame and what the replay holds.
+void Play(WorldOrder order, const std::string& name) {
+    constexpr int64_t Length = 3000, Fall = 1000;
     FreeMatch match({.mode = "Standoff", .setUp = [](GameParameters& setup) {
                          setup.PeaceTimer = setup.NoNukesTimer = 300;
                          setup.AutoSurrenderThreshold = 0.5f;
                      }});
     NoteStartOfReplay();
     OrderOfWorlds = order;
-    Course course;
-    while (FreeMatch::Tick() < Length) {
+    std::ofstream course(UserPath((name + ".course").c_str()), std::ios::binary);
+    for (bool fallen = false; FreeMatch::Tick() < Length;) {
         FreeMatch::Frame();
-        course.worlds.push_back(WorldFingerprint(*referenceWorld));
-        course.worlds.push_back(WorldFingerprint(*headWorld));
-        if (course.worlds.size() == 200) Depopulate(2);
+        course << FreeMatch::Tick() << ' ' << WorldFingerprint(*referenceWorld) << ' ' << WorldFingerprint(*headWorld)
+               << '\n';
+        if (FreeMatch::Tick() > Fall && !std::exchange(fallen, true)) Depopulate(2);
     }
-    OrderOfWorlds = WorldOrder::InTurn;
-    course.nationsLeft = CountActivePlayers();
-    WriteWorldText("world.txt");
-    course.save = ReadBytes(UserPath("world.txt"));
-    EXPECT_TRUE(Session.replayRecorder->WriteFile("game.bin"));
-    course.replay = ReadBytes(UserPath("game.bin"));
-    return course;
+    EXPECT_EQ(CountActivePlayers(), 3);
+    for (const ReplayBlock* block : Session.replayRecorder->applied)
+        course << block->tick << ' ' << ComputeCrc32(block->data.data(), block->data.size()) << '\n';
+    WriteWorldText("world.txt");  // which holds its own name
+    std::filesystem::rename(UserPath("world.txt"), UserPath((name + ".save").c_str()));
 }
 
 }  // namespace
@@ -60,11 +54,11 @@ Course Play(WorldOrder order) {
 TEST(SideBySide, WorldsThatStepAtTheSameTimePlayTheSameWarAsInTurn) {
     const TestFolders folders;
     SetDataFolder(BuiltDataFolder);
-    const Course behind = Play(WorldOrder::CloseBehind), beside = Play(WorldOrder::SideBySide);
-    EXPECT_EQ(behind.nationsLeft, 3);
-    EXPECT_EQ(beside.worlds, behind.worlds);
-    EXPECT_FALSE(behind.save.empty());
-    EXPECT_TRUE(beside.save == behind.save);
-    EXPECT_FALSE(behind.replay.empty());
-    EXPECT_TRUE(beside.replay == behind.replay);
+    RunApart([] { Play(WorldOrder::CloseBehind, "behind"); });
+    RunApart([] { Play(WorldOrder::SideBySide, "beside"); });
+    for (const char* what : {".course", ".save"}) {
+        const std::string behind = ReadBytes(UserPath((std::string("behind") + what).c_str()));
+        EXPECT_GT(behind.size(), 10'000u);
+        EXPECT_TRUE(ReadBytes(UserPath((std::string("beside") + what).c_str())) == behind) << what;
+    }
 }

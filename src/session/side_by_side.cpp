@@ -92,6 +92,11 @@ Follower::~Follower() {
     if (m_follows) LeaveBatch();
 }
 
+bool IsBatchGoingOn() {
+    std::lock_guard lock(Batch.lock);
+    return Batch.goesOn;
+}
+
 void LeaveBatch() {
     std::lock_guard lock(Batch.lock);
     Follows = Batch.isFollowed = false;

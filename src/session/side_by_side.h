@@ -27,7 +27,8 @@ class FollowedBatch {
     SentMessages m_sent;
 };
 
-void LeaveBatch();  // the program ends in the middle of it
+bool IsBatchGoingOn();  // that may be followed
+void LeaveBatch();      // the program ends in the middle of it
 
 // Of the main thread, while it steps the reference world behind the batch.
 class Follower {

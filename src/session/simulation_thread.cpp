@@ -419,7 +419,7 @@ void FollowBatch(Follower& follower) {
 }
 
 void FollowHeadWorld() {
-    if (Reference.lastUiTick == UITick || GameInputPending || !MayFollowBatch()) return;
+    if (Reference.lastUiTick == UITick || GameInputPending || !IsBatchGoingOn()) return;
     const auto deadline = std::chrono::steady_clock::now() + FramePatience;
     while (DiplomacyAICycle.running && !DiplomacyAICycle.IsIdle()) {
         if (std::chrono::steady_clock::now() > deadline) return;

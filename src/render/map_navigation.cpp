@@ -55,22 +55,28 @@ void ZoomAt(MapStruct& map, float factor, float screenX, float screenY) {
     float x = 0, y = 0;
     bool onGlobe = false;
     if (map.GlobeView) {
-        onGlobe = ScreenToGlobeMapCoords(map, screenX, screenY, x, y);
+        onGlobe = ScreenToMapInView(map, screenX, screenY, x, y);
     } else if (factor < 1) {
         screenX = static_cast<float>(DisplaySize.width / 2);
         screenY = static_cast<float>(DisplaySize.height / 2);
     }
     // The point of the flat map that stays where it is; the globe keeps the one that faces the viewer.
-    float anchorX = map.GlobeView ? 0 : screenX, anchorY = map.GlobeView ? 0 : screenY;
-    float shiftX = (map.MapShiftX - anchorX) / map.MapScale, shiftY = (map.MapShiftY - anchorY) / map.MapScale;
+    const auto getAnchor = [&] {
+        return map.GlobeView     ? Vec2{}
+               : map.TerrainView ? ScreenToTerrainPlane(map, screenX, screenY)
+                                 : Vec2{screenX, screenY};
+    };
+    const Vec2 shift = (Vec2{map.MapShiftX, map.MapShiftY} - getAnchor()) * (1 / map.MapScale);
 
     float wanted = map.MapScale * factor;
     float lowest = map.GlobeView ? map.MinScale : std::max(1.0f, map.MinScale);
     map.MapScale = std::max(lowest, std::min(wanted, map.MaxScale));
     if (map.MapScale != wanted) ResetScrollInput();
 
-    map.MapShiftX = shiftX * map.MapScale + anchorX;
-    map.MapShiftY = shiftY * map.MapScale + anchorY;
+    UpdateView(map);  // its tilt grows with the scale
+    const Vec2 anchor = getAnchor();
+    map.MapShiftX = shift.x * map.MapScale + anchor.x;
+    map.MapShiftY = shift.y * map.MapScale + anchor.y;
     if (onGlobe && factor > 1) AimGlobeAt(map, x, y, screenX, screenY);
     NormaliseView(map);
 }
@@ -91,31 +97,38 @@ void ToggleGlobeView(MapStruct& map) {
 // Tries small turns around the best one so far, and smaller ones once those come closer.
 void AimGlobeAt(MapStruct& map, float x, float y, float screenX, float screenY) {
     UpdateView(map);
-    auto distance = [&](float shiftX, float shiftY) {
-        float turnX = shiftX / map.FlatMapWidth * 2 * Pi, turnY = shiftY / map.FlatMapHeight * Pi;
+    auto turnTo = [&](Vec2 shift) {
+        map.MapShiftX = shift.x;
+        map.MapShiftY = shift.y;
+        if (map.TerrainView) return UpdateView(map);
+        // All that the globe without a tilt needs here: a far zoom takes thousands of turns.
         map.GlobeInverseRotation = Mat4();
-        al_rotate_transform_3d(&map.GlobeInverseRotation, 1, 0, 0, turnY);
-        al_rotate_transform_3d(&map.GlobeInverseRotation, 0, 1, 0, -turnX);
+        al_rotate_transform_3d(&map.GlobeInverseRotation, 1, 0, 0, shift.y / map.FlatMapHeight * Pi);
+        al_rotate_transform_3d(&map.GlobeInverseRotation, 0, 1, 0, -shift.x / map.FlatMapWidth * 2 * Pi);
+    };
+    auto distance = [&](Vec2 shift) {
+        turnTo(shift);
         float foundX, foundY;
-        ScreenToGlobeMapCoords(map, screenX, screenY, foundX, foundY);
+        ScreenToMapInView(map, screenX, screenY, foundX, foundY);
         float dx = std::fabs(foundX - x);
         dx = std::min(dx, 1 - dx);
         return dx * dx + (foundY - y) * (foundY - y);
     };
-    float best = distance(map.MapShiftX, map.MapShiftY);
+    Vec2 shift{map.MapShiftX, map.MapShiftY};
+    float best = distance(shift);
     float stepX = map.FlatMapWidth / 4096, stepY = map.FlatMapHeight / 2048;
     for (bool improved = true; improved;) {
         improved = false;
         constexpr float steps[] = {-1, -0.5f, 0.5f, 1};
-        float fromX = map.MapShiftX, fromY = map.MapShiftY;
+        const Vec2 from = shift;
         bool halfX = false, halfY = false;
         for (float dx : steps)
             for (float dy : steps) {
-                float score = distance(fromX + dx * stepX, fromY + dy * stepY);
+                const Vec2 turned = from + Vec2{dx * stepX, dy * stepY};
+                float score = distance(turned);
                 if (!(score < best)) continue;
                 best = score;
-                map.MapShiftX = fromX + dx * stepX;
-                map.MapShiftY = fromY + dy * stepY;
+                shift = turned;
                 halfX = std::fabs(dx) < 1;
                 halfY = std::fabs(dy) < 1;
                 improved = true;
@@ -123,6 +136,7 @@ void AimGlobeAt(MapStruct& map, float x, float y, float screenX, float screenY) 
         if (halfX) stepX /= 2;
         if (halfY) stepY /= 2;
     }
+    turnTo(shift);
     UpdateView(map);
 }
 

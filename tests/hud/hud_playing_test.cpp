@@ -27,6 +27,8 @@
 #include "ui/cursors.h"
 #include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/unit_stock.h"
+#include "units/orders/cursor.h"
 #include "units/placement.h"
 #include "units/selection_group.h"
 #include "units/unit_place.h"
@@ -93,6 +95,25 @@ class HudPlaying : public testing::Test {
         const DialogButton& ok = MessagePopupDialog.leftButtons[0];
         game.Click({int(ok.x + ok.width / 2), int(ok.y + ok.height / 2)});
         game.Frames(3);
+    }
+
+    // Where the mouse is over a city and over no water, but no troops could stand.
+    std::optional<ScreenPoint> FindBeachOfACityNear(const Unit& ship) {
+        for (const auto& city : CurrentMap->Cities) {
+            if (city->Position.DistanceTo(ship.Position) * KmPerRadian > 400) continue;
+            const ScreenPoint middle = RunningGame::OnScreen(city->Position.mapX, city->Position.mapY);
+            for (int i = 0; i < 25 * 25; i++) {
+                const ScreenPoint at{middle.x + 2 * (i % 25) - 24, middle.y + 2 * (i / 25) - 24};
+                float x = 0, y = 0;
+                if (!ScreenToMapInView(*CurrentMap, float(at.x), float(at.y), x, y) || IsWaterAt(x, y) ||
+                    GetConnectionAreaAt(x, y, LandLayer) > 0)
+                    continue;
+                game.MoveMouse(at);
+                const Unit* hovered = GetLiveHoveredHudUnit();
+                if (hovered && hovered->City == city.get()) return at;
+            }
+        }
+        return std::nullopt;
     }
 
     // How many pixels differ between two corners.
@@ -187,23 +208,26 @@ TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
 }
 
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
-    game.LookAt(0.52f, 0.27f, 4);
-    game.MoveMouse({300, 300});
-    float x = 0, y = 0;
-    ScreenToMap(*CurrentMap, 700, 400, false, x, y);
-    const ScreenPoint before = game.OnScreen(x, y);
-    game.Do("mousemove --window " + GetWindowName() + " 700 400 mousedown 2");  // no frame between the two
-    game.MoveMouse({720, 410});
-    EXPECT_NEAR(game.OnScreen(x, y).x, before.x + 20, 3);
-    EXPECT_NEAR(game.OnScreen(x, y).y, before.y + 10, 3);
-    game.Do("mouseup 2");
+    for (const float zoom : {4.0f, CurrentMap->MaxScale}) {
+        game.LookAt(0.52f, 0.27f, zoom);
+        game.MoveMouse({300, 300});
+        float x = 0, y = 0, nowX = 0, nowY = 0;
+        ScreenToMapInView(*CurrentMap, 700, 600, x, y);
+        game.Do("mousemove --window " + GetWindowName() + " 700 600 mousedown 2");  // no frame between the two
+        game.MoveMouse({900, 150});
+        ScreenToMapInView(*CurrentMap, 900, 150, nowX, nowY);
+        EXPECT_NEAR(nowX * CurrentMap->FlatMapWidth, x * CurrentMap->FlatMapWidth, 3) << zoom;
+        EXPECT_NEAR(nowY * CurrentMap->FlatMapHeight, y * CurrentMap->FlatMapHeight, 3) << zoom;
+        game.Do("mouseup 2");
+    }
 }
 
-TEST_F(HudPlaying, OfOverlappingMarkersTheOneWhoseMiddleIsNearestIsUnderTheMouse) {
+TEST_F(HudPlaying, BesideTheSelectedUnitTheNearestMiddleIsUnderTheMouse) {
     game.LookAt(0.508f, 0.24f, 12);
     const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f),
                &truck = *game.AddUnit("MissileTruck", 0, 0.509f, 0.241f);
     game.Frames(60);  // the view goes to the new units
+    ASSERT_TRUE(tank.Selected);
     const ScreenPoint truckPlace = game.OnScreen(truck);
     ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
     for (const Unit* unit : {&tank, &truck}) {
@@ -377,6 +401,20 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     game.RunTicks(200);
     EXPECT_GT(ship.Hosted.size(), loaded);
     EXPECT_EQ(countAll(), all);
+
+    // A city's picture reaches over the beach, where nobody can stand. The kind that was picked goes ashore in the
+    // city.
+    const std::optional<ScreenPoint> beach = FindBeachOfACityNear(ship);
+    ASSERT_TRUE(beach);
+    game.Click(RunningGame::OnScreen(ship));
+    ASSERT_EQ(GetSelectedUnit(), &ship);
+    const std::vector<HostedTypeCount> kinds = ListCommandedHostedTypes(ship);
+    const auto tanks = std::ranges::find(kinds, &tank, &HostedTypeCount::type) - kinds.begin();
+    ASSERT_GT(tanks, 0);  // not the first kind
+    GetHudPanelToggles().open[FirstLaunchButton + tanks] = true;
+    game.Click(*beach, RunningGame::Right);
+    ASSERT_TRUE(game.RunUntil([&] { return FindOrderOfKind(ship, otLaunchAircraft); }, 60));
+    EXPECT_EQ(FindOrderOfKind(ship, otLaunchAircraft)->subject->Type, &tank);
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

@@ -135,6 +135,15 @@ TEST_F(ViewTest, ZoomingInKeepsThePointUnderTheMouseAndOutTheCentre) {
     ScreenToMap(*map, 1100, 400, false, nowX, nowY);
     EXPECT_LT(DistanceInX(nowX, x), 2e-3f);
     EXPECT_NEAR(nowY, y, 2e-3f);
+
+    for (const bool globe : {false, true}) {
+        Look(globe, true, 8);
+        ASSERT_TRUE(ScreenToMapInView(*map, 1500, 200, x, y));
+        for (int i = 0; i < 10; i++) ZoomAt(*map, 1.03f, 1500, 200);
+        ScreenToMapInView(*map, 1500, 200, nowX, nowY);
+        EXPECT_LT(DistanceInX(nowX, x) * map->FlatMapWidth, 5) << globe;
+        EXPECT_NEAR(nowY * map->FlatMapHeight, y * map->FlatMapHeight, 5) << globe;
+    }
 }
 
 TEST_F(ViewTest, TheGlobeAndTheFlatMapShowTheSamePlace) {

@@ -175,7 +175,7 @@ struct Valuation {
 
         if (assessment.engaged) {
             if (assessment.Claims()) worth *= std::max(6 * (assessment.GetAdvantage() - 0.5f), 1.0f);
-            // What the player is taking anyway is no gift.
+            // What the player can't keep is worth next to nothing to it.
             if (assessment.IsRegionLost(index)) worth = Shared(worth * 0.001f);
         } else {
             uint32_t side = GetAllyMask(giver) | 1u << giver;

@@ -46,8 +46,7 @@ struct MemberRequest {
     AIPlan* Plan = nullptr;     // the candidate's
     Unit* Producer = nullptr;   // who builds the type, or would carry the candidate
     float TravelTime = 0;
-    UnitType* CarrierType = nullptr;  // would have to be built for it
-    int32_t DefenceRow = -1;          // the defence group and asset that it is to cover
+    int32_t DefenceRow = -1;  // the defence group and asset that it is to cover
     int32_t DefenceColumn = -1;
     AIRegionMission* SourceMission = nullptr;  // that would lose the candidate
     // Into PresentPlans, and beyond its end into the wanted groups and the wanted support groups.

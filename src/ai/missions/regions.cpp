@@ -60,7 +60,7 @@ void TryCarrierComposition(const AIGroupComposition& composition, const Unit& un
     UnitType* carrier = leader ? FindHostFor(*leader, unit.Owner, *unit.Type) : nullptr;
     if (!carrier || GetEffectiveAttackRadius(*carrier, unit.Owner) < km) return;
     const float time = EstimateProductionTime(*leader, unit.Owner) + EstimateTravelTime(km, *carrier, unit.Owner);
-    if (time < best.time) best = {.time = time, .carrierType = leader};
+    best.time = std::min(best.time, time);
 }
 
 TravelEstimate EstimateLift(const Region& region, const Unit& unit) {

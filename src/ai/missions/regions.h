@@ -16,8 +16,7 @@ bool IsRegionReachableWithoutTransport(int player, const Region* from, const Reg
 
 struct TravelEstimate {
     float time = NoEstimate;
-    Unit* carrier = nullptr;          // that would bring the unit
-    UnitType* carrierType = nullptr;  // or that would have to be built
+    Unit* carrier = nullptr;  // that would bring the unit
 };
 TravelEstimate EstimateTimeToRegion(const Region& region, const Unit& unit, const RegionClusterCache& blocks);
 

@@ -168,7 +168,6 @@ class SupplyMatching {
                                 .Plan = GetPlan(unit),
                                 .Producer = travel.carrier,
                                 .TravelTime = travel.time,
-                                .CarrierType = travel.carrierType,
                                 .SourceMission = source});
     }
 

@@ -42,16 +42,12 @@ class MissionReview {
 
   private:
     void ReviewGuard(const AIRegionMission& mission) {
-        const float spare = GetMissionNeed(mission, MainForce) - Margin;
-        m_is.weakestAttack = std::min(m_is.weakestAttack, spare);
-        m_is.attackSum += spare;
-        if (GetMissionCoverState(mission) < -1 && spare < 0) m_is.losingAttacks++;
+        if (GetMissionCoverState(mission) < -1 && GetMissionNeed(mission, MainForce) < Margin) m_is.losingAttacks++;
         AddForces(mission);
     }
     void ReviewAttack(const AIRegionMission& mission) {
         if (!mission.Isolated) m_is.contested = true;
         const float spare = GetAttackNeed(mission, MainForce) - Margin;
-        m_is.strongestDefence = std::max(m_is.strongestDefence, spare);
         m_is.defenceSum += spare;
         if (GetMissionCoverState(mission) > 1 && spare > 0) m_is.winningDefences++;
         if (CanInvadeNow(mission, m_strategy)) Claim(mission);
@@ -79,7 +75,6 @@ class MissionReview {
 
     // An invasion that has begun leads before any that is only planned.
     void Claim(const AIRegionMission& mission) {
-        m_is.threatenedRegions.push_back(mission.Region->Index);
         const AIRegionMission* key = m_is.keyMission;
         if (key && mission.Weight <= key->Weight && mission.Kind == key->Kind) return;
         m_is.keyMission = &mission;

@@ -10,12 +10,10 @@ struct AIRegionMission;
 struct WarAssessment {
     int32_t player = -1, opponent = -1;
     bool engaged = false;  // its missions involve the opponent
-    float attackSum = 0, weakestAttack = 0;
     int32_t losingAttacks = 0;
-    float defenceSum = 0, strongestDefence = 0;
+    float defenceSum = 0;
     int32_t winningDefences = 0;
-    std::vector<int32_t> threatenedRegions;
-    std::vector<int32_t> lostRegions;
+    std::vector<int32_t> lostRegions;  // that the player can't keep
     const AIRegionMission* keyMission = nullptr;
     int32_t keyRegion = -1;  // the target of that mission
     int32_t lostOwn = 0, lostTheirs = 0;

@@ -103,6 +103,12 @@ float GetGlobePanFactor(const MapStruct& map) {
     return std::isfinite(slope) ? slope + 1 : 1;
 }
 
+// Far from the viewer the mouse covers more of it.
+Vec2 GetWayOverTiltedGround(const MapStruct& map) {
+    auto onGround = [&](ScreenPoint point) { return ScreenToTerrainPlane(map, float(point.x), float(point.y)); };
+    return onGround(Input.mouse) - onGround(View.panFrom);
+}
+
 void PanMap(MapStruct& map) {
     Vec2 way = std::exchange(View.pan, {});
     if (way != Vec2{}) {
@@ -117,8 +123,11 @@ void PanMap(MapStruct& map) {
         if (InertialPan && View.scrollTime == 0) ApplyInertialDrag(way.x, way.y);
     }
     if (map.GlobeView) way.x *= GetGlobePanFactor(map);
+    if (way != Vec2{} && !ForwardScrollToPlan(way.x, way.y)) {
+        if (Drags.map && map.TerrainView && !map.GlobeView) way = GetWayOverTiltedGround(map);
+        Pan(map, way.x, way.y);
+    }
     if (Drags.map) View.panFrom = Input.mouse;
-    if (way != Vec2{} && !ForwardScrollToPlan(way.x, way.y)) Pan(map, way.x, way.y);
 }
 
 void ZoomMap(MapStruct& map) {

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <random>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 #include <allegro5/allegro.h>
@@ -56,6 +57,9 @@
 #include "units/unit_placing.h"
 
 // It needs nothing of tests/, so that it can be laid into an older checkout for a comparison.
+#if __has_include("session/side_by_side.h")
+#include "session/side_by_side.h"
+#endif
 #ifdef DATA_FOLDER
 constexpr char BuiltDataFolder[] = DATA_FOLDER;
 #else
@@ -70,9 +74,10 @@ constexpr char BuiltDataFolder[] = DATA_FOLDER;
 namespace {
 
 constexpr char Usage[] =
-    "bench_big_war [--data FOLDER] [--ticks N] [--match LAST_TICK] [UNITS ...]\n"
+    "bench_big_war [--data FOLDER] [--ticks N] [--match LAST_TICK] [--in-turn] [UNITS ...]\n"
     "  Without UNITS and --match: wars of 1000, 3000 and 10000 units, and an hour of Conquest (216000 ticks).\n"
-    "  --ticks  how many are measured of each war; 1200 unless given\n";
+    "  --ticks    how many are measured of each war; 1200 unless given\n"
+    "  --in-turn  both worlds of a war step on one thread; else the game's time is that of the busier one\n";
 
 // The processor's time, of all threads: a busy machine gives nearly the same figures.
 double Milliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
@@ -137,8 +142,54 @@ void StartGame(int techLevel) {
 constexpr double LongFrame = 60;  // ms
 bool TellsLongFrames = false;
 
+bool AreSideBySide = false;
+
+#if __has_include("session/side_by_side.h")
+// As in a fast game, the reference world steps beside a batch of the head world. Gives the time of the busier thread.
+double RunBothWorlds() {
+    std::thread simulation;
+    double ofSimulation = 0;
+    const double start = ThreadMilliseconds();
+    {
+        Follower follower;
+        simulation = std::thread([&] {
+            SetThreadWorldSlot(SimulationWorldSlot);
+            const SimulationRandomScope random;
+            RunHeadWorldBatch();
+            ofSimulation = ThreadMilliseconds();
+        });
+        FollowBatch(follower);
+    }
+    simulation.join();
+    return std::max(ofSimulation, ThreadMilliseconds() - start);
+}
+
+double FrameSideBySide() {
+    const double start = ThreadMilliseconds();
+    UITick++;
+    UpdateProducibleUnitTypes();
+    UpdateVotes();
+    ProcessNetworkFrame();
+    const double before = ThreadMilliseconds();
+    double busier = 0;
+    if (MayFollowBatch())
+        busier = RunBothWorlds();
+    else
+        RunHeadWorldBatch();
+    const double after = ThreadMilliseconds();
+    StepOwnershipMapJobs();
+    StepHandoff = MainTurn;
+    StepReferenceWorld();
+    return before - start + busier + ThreadMilliseconds() - after;
+}
+
+#else
+double FrameSideBySide() { return 0; }
+#endif
+
 // One frame of the game loop, both worlds in turn. Gives its time.
 double Frame() {
+    if (AreSideBySide) return FrameSideBySide();
     const int64_t tick = referenceWorld->tick;
     std::vector<double> ends = {ThreadMilliseconds()};
     auto pass = [&] { ends.push_back(ThreadMilliseconds()); };
@@ -307,13 +358,14 @@ double MeasureStall(Event&& event, Done&& isDone) {
     return std::max(0.0, longest - ordinary);
 }
 
-void MeasureWar(size_t units, int64_t ticks) {
+void MeasureWar(size_t units, int64_t ticks, bool inTurn) {
     constexpr int AllTechnologies = 4;
     constexpr int64_t TicksToEngage = 200;
     StartGame(AllTechnologies);
     CurrentMap->AIDisabled = true;
     BeginTheWars();
     Battles battles(units);
+    AreSideBySide = !inTurn;
     Play(TicksToEngage);
     const Stretch war = Play(ticks);
     const uint32_t fingerprint = Fingerprint();
@@ -391,6 +443,7 @@ struct Options {
     std::string data = BuiltDataFolder;
     std::vector<size_t> wars;
     int64_t ticks = 1200, matchTicks = 0;
+    bool inTurn = false;
 };
 
 std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
@@ -401,6 +454,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
             options.data = words[++i];
         else if (is("--ticks"))
             options.ticks = std::max(1, std::atoi(words[++i].c_str()));
+        else if (words[i] == "--in-turn")
+            options.inTurn = true;
         else if (is("--match"))
             options.matchTicks = std::atoll(words[++i].c_str());
         else if (const int units = std::atoi(words[i].c_str()); units > 0)
@@ -435,7 +490,7 @@ int main(int count, char** arguments) {
             "Ten nations at war on the Earth; times are ms of both worlds\n"
             "                            ----- tick ----- ---- renewal ----  -- frame longer --\n"
             "staged  on map  missiles     game  threads     copy  first tick   new war    region      MB  fingerprint");
-    for (size_t units : options->wars) ran &= RunApart([&] { MeasureWar(units, options->ticks); });
+    for (size_t units : options->wars) ran &= RunApart([&] { MeasureWar(units, options->ticks, options->inTurn); });
     if (options->matchTicks) ran &= RunApart([&] { MeasureMatch(options->matchTicks); });
     if (ran)
         std::filesystem::remove_all(userFolder);

@@ -16,13 +16,15 @@
 namespace {
 
 constexpr char Usage[] =
-    "bench_match MODE MAP SEED LAST_TICK [--person SIDE] [--speed LEVEL] [--data FOLDER] [--nations]"
-    " [--invasions] [--rules TEXT]\n"
+    "bench_match MODE MAP SEED LAST_TICK [--person SIDE] [--speed LEVEL] [--worlds beside|behind|threads]\n"
+    "            [--data FOLDER] [--nations] [--invasions] [--rules TEXT]\n"
     "  MODE       Conquest, Blitz or Standoff\n"
     "  MAP        earth_8, middle_sea or two_blocs\n"
     "  LAST_TICK  216000 is an hour\n"
     "  --person   this side, from 0, belongs to a person who does nothing\n"
     "  --speed    1 to 4; the fastest unless given\n"
+    "  --worlds   beside: they step at the same time; behind: in turn, which gives the same match, though not that\n"
+    "             without the option; threads: on the game's own, where no two matches are alike\n"
     "  --data     another data folder than the build's\n"
     "  --nations  the table of nations with every line, not only at the end\n"
     "  --invasions  why invasions are given up, and what the nations wait for\n"
@@ -63,6 +65,11 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
                 if (!reader.AtEnd()) FatalError("Unknown rule: %s\n", std::string(reader.NextWord()).c_str());
                 ApplyAdvancedSettings(rules, setup);
             };
+        else if (is("--worlds"))
+            OrderOfWorlds = words[i + 1] == "beside"    ? WorldOrder::SideBySide
+                            : words[i + 1] == "threads" ? WorldOrder::OnGameThreads
+                                                        : WorldOrder::CloseBehind,
+            i++;
         else if (is("--data"))
             options.data = words[++i];
         else

@@ -73,6 +73,7 @@ class FreeMatch {
         Begin(choice);
     }
     ~FreeMatch() {
+        StopSimulationThread();
         CloseGame();
         TheSpeedDial.reset();
         GameEndState = NoGame;
@@ -85,7 +86,7 @@ class FreeMatch {
         UpdateProducibleUnitTypes();
         UpdateVotes();
         RunHeadlessFrame();
-        RunAICyclesInTurn();
+        if (OrderOfWorlds != WorldOrder::OnGameThreads) RunAICyclesInTurn();
     }
     // In place of the running match.
     static void LoadSave(const std::string& worldText) {

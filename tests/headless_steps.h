@@ -2,24 +2,59 @@
 
 // What tests and benchmarks share to play without a screen: both worlds run in turns on the calling thread.
 
+#include <thread>
+
+#include "core/clock.h"
 #include "core/files/crc32.h"
 #include "core/memory/bit_stream.h"
+#include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/network_frame.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "seams/turns.h"
 #include "session/network_frame.h"
+#include "session/side_by_side.h"
 #include "session/simulation_thread.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 
+// The second and the third give the same game. The last is what the game does: no two are alike.
+enum class WorldOrder { InTurn, CloseBehind, SideBySide, OnGameThreads };
+inline WorldOrder OrderOfWorlds = WorldOrder::InTurn;
+
+// On two threads, with random numbers of its own for the head world.
+inline void RunBothWorlds(bool atOnce) {
+    std::thread simulation;
+    {
+        Follower follower;
+        simulation = std::thread([] {
+            SetThreadWorldSlot(SimulationWorldSlot);
+            const SimulationRandomScope random;
+            RunHeadWorldBatch();
+        });
+        if (!atOnce) AwaitHeadWorld();
+        FollowBatch(follower);
+    }
+    simulation.join();
+}
+
 // One frame of the game loop, without drawing.
 inline void RunHeadlessFrame() {
     UITick++;
+    if (OrderOfWorlds == WorldOrder::OnGameThreads) {
+        StartSimulationThread();
+        for (FollowHeadWorld(); StepHandoff != MainTurn; FollowHeadWorld()) SleepForMilliseconds(1);
+        ProcessNetworkFrame();
+        return StepReferenceWorld();
+    }
     ProcessNetworkFrame();
-    if (headWorld) RunHeadWorldBatch();
+    if (OrderOfWorlds != WorldOrder::InTurn && MayFollowBatch())
+        RunBothWorlds(OrderOfWorlds == WorldOrder::SideBySide);
+    else if (headWorld)
+        RunHeadWorldBatch();
     StepOwnershipMapJobs();
     StepHandoff = MainTurn;
     StepReferenceWorld();

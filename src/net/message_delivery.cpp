@@ -77,6 +77,7 @@ void NoteAnswer(const MessageKind& kind, BitStream& stream) {
 }
 
 void QueueForReferenceWorld(BitStream& stream) {
+    if (KeepsSentMessages()) return QueueGameMessage(stream);
     WorldScope scope(referenceWorld);
     stream.SetReadPosition(0);
     QueueGameMessage(stream);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <cstring>
 #include <utility>
 
 #include "core/log.h"
@@ -12,6 +13,7 @@
 #include "net/messages/unit_creation.h"
 #include "net/network_session.h"
 #include "net/replay_record.h"
+#include "seams/turns.h"
 #include "state/units/dummy_units.h"
 #include "state/units/queued_units.h"
 #include "state/units/unit.h"
@@ -106,12 +108,29 @@ void FetchSeenUnit(const WaitingMessage& waiting) {
     FetchToWrite<sizeof(VisibilityRecord)>(&waiting.unit->Visibility[waiting.sight.player]);
 }
 
+// All else may change what both worlds share: relations, votes, rules, the map.
+bool ConcernsItsWorldAlone(const WaitingMessage& waiting) {
+    switch (waiting.id) {
+        case ID_CONSTRUCTION_QUEUE:
+        case ID_EXPLOSION_RESULT:
+        case ID_RESEARCH_UPDATE:
+        case ID_RESERVE_CHANGE:
+        case ID_SET_AP_SPLIT:
+        case ID_TAKE_RESERVE_UNIT:
+        case ID_UNIT_DESTROY:
+            return true;
+        default:
+            return waiting.unit;
+    }
+}
+
 // Takes the message out first: applying it may queue others.
 MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     const WaitingMessage waiting = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
     if (waiting.replayEntry) Session.replayRecorder->NoteApplied(*waiting.replayEntry, GetCurrentWorld()->tick);
+    if (!ConcernsItsWorldAlone(waiting)) AwaitHeadWorld();
     if (waiting.message)
         waiting.message->Apply();
     else
@@ -119,7 +138,35 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     return next;
 }
 
+// ---- What the simulation thread keeps ----
+
+using LengthInFront = uint32_t;
+thread_local SentMessages* Kept = nullptr;
+
+void Keep(const BitStream& stream) {
+    const auto length = static_cast<LengthInFront>(stream.ByteCount());
+    const size_t end = Kept->size();
+    Kept->resize(end + sizeof length + length);
+    std::memcpy(Kept->data() + end, &length, sizeof length);
+    std::memcpy(Kept->data() + end + sizeof length, stream.Data(), length);
+}
+
+template <class Action>
+void ForEachSent(const SentMessages& messages, Action&& action) {
+    LengthInFront length = 0;
+    for (size_t at = 0; at < messages.size(); at += length) {
+        std::memcpy(&length, &messages[at], sizeof length);
+        at += sizeof length;
+        BitStream stream(&messages[at], length);
+        action(stream);
+    }
+}
+
 }  // namespace
+
+void KeepSentMessagesIn(SentMessages* place) { Kept = place; }
+bool KeepsSentMessages() { return Kept; }
+void QueueSentMessages(const SentMessages& messages) { ForEachSent(messages, QueueGameMessage); }
 
 std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream) {
     TickKey stamp = 0;
@@ -128,6 +175,7 @@ std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream) {
 }
 
 void QueueGameMessage(BitStream& stream) {
+    if (Kept) return Keep(stream);
     if (Session.joinPhase != JoinedNormally && Session.joinPhase != Rejoined) return;
     WaitingMessage waiting;
     const MessageKind* kind = ReadStart(stream, waiting.stamp);
@@ -213,6 +261,15 @@ void ApplyDueVisibilityMessages() {
 }
 
 bool IsMessageWaiting(int id, const std::function<bool(const HeardMessage&)>& isMeant) {
+    if (Kept) {
+        bool found = false;
+        ForEachSent(*Kept, [&](BitStream& stream) {
+            if (found || stream.Data()[0] != id) return;
+            const std::unique_ptr<HeardMessage> heard = HearGameMessage(stream);
+            found = !isMeant || (heard && isMeant(*heard));
+        });
+        return found;
+    }
     return std::ranges::any_of(Queue, [&](const WaitingMessage& waiting) {
         return waiting.id == id && (!isMeant || (waiting.message && isMeant(*waiting.message)));
     });

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "net/messages/message_form.h"
 #include "net/network_frame.h"
@@ -10,8 +11,8 @@
 class BitStream;
 struct Unit;
 
-// Messages wait until the reference world reaches their tick. The simulation thread and the main thread use the queue
-// in turns, as they use the worlds.
+// Messages wait until the reference world reaches their tick. One thread at a time uses the queue: who steps the
+// reference world, or between its steps the simulation thread.
 
 // Null for a message that can't be used: an unknown kind, a unit that isn't there, a stream that ends too early.
 std::unique_ptr<HeardMessage> HearGameMessage(BitStream& stream);
@@ -20,6 +21,13 @@ void QueueGameMessage(BitStream& stream);  // unless it can't be used
 void ClearMessageQueue();
 void DropQueuedMessagesAfter(TickKey key);  // the head world starts anew there
 void DetachReplayEntries();                 // before the recorder goes
+
+// What the calling thread queues from now on goes there in place of the queue; null ends it. For the simulation thread,
+// while the main thread uses the queue.
+using SentMessages = std::vector<uint8_t>;  // one behind the other, each with its length in front
+void KeepSentMessagesIn(SentMessages* place);
+bool KeepsSentMessages();
+void QueueSentMessages(const SentMessages& messages);
 
 // What the head world sent while it stepped its units it will send again if it is set back. The rest it won't: answers
 // to requests, and all else that was done to it between two ticks. Such messages block, as do the kinds that say so.

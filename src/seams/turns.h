@@ -22,6 +22,10 @@ class HeadWorldScope {
   private:
     WorldState* m_outer;  // null: it was the head world
 };
+// In a fast game the main thread steps the reference world while a batch of the head world goes on. Before it touches
+// that one, or changes what both share, it waits here until the batch is over; from then on the head world rests until
+// the main thread has finished. False where nothing is to be awaited.
+bool AwaitHeadWorld();
 // The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
 // what must happen to both worlds at one tick.
 void HoldHeadWorld();

@@ -180,6 +180,7 @@ void HoldHeadWorld() {
 bool MayUseHeadWorld() {
     if (ThreadSettings().worldSlot == SimulationWorldSlot || HasAIWorldLock()) return true;
     if (!IsMainThread()) return false;
+    if (AwaitHeadWorld()) return true;
     int32_t turn = StepHandoff;
     return !SimulationThreadRunning || turn == MainTurn || turn == MainSteps;
 }
@@ -190,6 +191,7 @@ int64_t GetDecidedTick() {
 }
 
 HeadWorldScope::HeadWorldScope() : m_outer(GetCurrentWorld()) {
+    AwaitHeadWorld();
     if (m_outer && m_outer->isHead)
         m_outer = nullptr;
     else

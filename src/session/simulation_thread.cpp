@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <optional>
 #include <thread>
+#include <utility>
+#include <vector>
 
 #include "ai/steps.h"
 #include "ai/threads.h"
@@ -34,6 +37,7 @@
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
 #include "session/replay.h"
+#include "session/side_by_side.h"
 #include "session/simulation_speed.h"
 #include "session/simulation_tick.h"
 #include "session/threats.h"
@@ -61,10 +65,11 @@ namespace {
 constexpr int64_t MaxLead = 20;  // of the head world, in ticks
 constexpr float CountdownStep = 1.0f / 1200;
 constexpr int StatisticsPeriod = 10;
+constexpr std::chrono::milliseconds FramePatience(8);   // half a frame
 constexpr int64_t ReplayFrameNanoseconds = 40'000'000;  // no head world slows a replay down to keep the frames coming
 
 std::atomic<bool> StopRequested;
-Bell SimulationWanted;
+Bell SimulationWanted, WorldIsFree;
 Relaxed<int64_t> FrameUiTick;  // of the main thread's last step
 
 // ---- How fast ----
@@ -126,10 +131,10 @@ float SlowDownForPlayers(float multiplier, int ticks) {
 
 // ---- The head world ----
 
-bool MayRunAhead() {
+bool MayRunAhead(int64_t end) {
     if (headWorld->gameOver || IsPlayerPausing(-1)) return false;
     if (Session.PauseBarrierActive && headWorld->tick >= Session.AllowedTick) return false;
-    return headWorld->tick < referenceWorld->tick + MaxLead;
+    return headWorld->tick < end;
 }
 
 // What the batch sends leaves together.
@@ -142,17 +147,24 @@ struct NetworkBatch {
     }
 };
 
+bool HasScripts(const WorldState& world) {
+    return std::ranges::any_of(world.players, [](const PlayerWorldState& player) { return bool(player.scriptState); });
+}
+
 void StepHeadWorld() {
     NetworkBatch batch;
     HeadWorldScope scope;
-    int64_t allowed = Session.AllowedTick;
+    const int64_t allowed = Session.AllowedTick, end = referenceWorld->tick + MaxLead;
     AllowFurtherTicks();  // a pause may have ended before the head world was set back to it
-    while (MayRunAhead()) {
+    std::optional<FollowedBatch> followed;
+    if (!IsMainThread() && MayFollowBatch()) followed.emplace();
+    while (MayRunAhead(end)) {
+        if (followed) followed->BeginTick();
         StepWorld();
         Speed.windowTicks++;
         if (GameInputPending) break;
     }
-    if (Session.AllowedTick != allowed)
+    if (Session.AllowedTick != allowed || (followed && !Session.PauseBarrierActive))
         SendTickHeartbeat(headWorld->tick, Session.SpeedMultiplier, UnitPositionChecksum());
 }
 
@@ -184,6 +196,7 @@ void RunSimulationThread() {
             RunHeadWorldBatch();
             if (!GameInputPending) StepOwnershipMapJobs();
             StepHandoff = MainTurn;
+            WorldIsFree.Ring();
         }
         if (StepHandoff != Free) SimulationWanted.Await(20ms);
     }
@@ -203,6 +216,10 @@ struct ReferencePace {
     int64_t lastFrame = 0, frameTime = 1;  // real ticks
     int framesToTick = 0;
     int64_t lastStatisticsTick = INT64_MIN / 2;
+    int64_t followedIn = -1;           // UI tick
+    int64_t followed = 0;              // ticks beside the head world in that one
+    std::vector<int64_t> unthought{};  // ticks of which the computer players haven't heard yet
+    int64_t followedBefore = 0;        // and in those since the last whole step
 } Reference;
 
 int64_t PlanTicks(int speed, int64_t gap) {
@@ -247,9 +264,10 @@ void MeetHeadWorld() {
     Session.PauseBarrierActive = false;
 }
 
-void RunReferenceTick() {
+void RunReferenceTick(bool besideHeadWorld = false) {
     FrameTimeFraction = 0;
-    StepReferenceTick();
+    StepReferenceTick(!besideHeadWorld);
+    if (besideHeadWorld) Reference.unthought.push_back(referenceWorld->tick);
     if (CurrentMap) CurrentMap->UpdateNuclearWarning();
     if (AutoSaveCountdown <= -1) AutoSaveCountdown = AutoSaveInterval();
     AutoSaveCountdown -= CountdownStep;
@@ -270,6 +288,13 @@ void UpdateHistory() {
     Reference.lastStatisticsTick = referenceWorld->tick;
 }
 
+// Ticks of this frame that are over already.
+int64_t CountFollowedTicks() {
+    if (std::exchange(Reference.followedIn, UITick) != UITick)
+        Reference.followedBefore += std::exchange(Reference.followed, 0);
+    return Reference.followed;
+}
+
 // Gives the number of ticks that were planned.
 int AdvanceReferenceWorld() {
     const Replay* replay = Session.replayPlayer.get();
@@ -284,9 +309,9 @@ int AdvanceReferenceWorld() {
     int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, gap);
     if (!replay && !headWorld && IsNetworkGame()) planned = PlanTicksOfGuest(gap, planned);
     if (planned > 1) Reference.framesToTick = 0;
-    bool ticked = false;
+    bool ticked = CountFollowedTicks() + Reference.followedBefore > 0;
     const int64_t start = SteadyClockNow();
-    for (int64_t i = 0; i < planned && CanAdvanceReferenceWorld() && !referenceWorld->gameOver; i++) {
+    for (int64_t i = Reference.followed; i < planned && CanAdvanceReferenceWorld() && !referenceWorld->gameOver; i++) {
         if (--Reference.framesToTick > 0) {
             FrameTimeFraction += speed.ticks == 1 && speed.divider >= 2 ? TickTime / speed.divider : TickTime;
             break;
@@ -302,7 +327,8 @@ int AdvanceReferenceWorld() {
     if (ticked) UpdateHistory();
     SaveWhenDue();
     Reference.lastUiTick = UITick;
-    return static_cast<int>(planned);
+    Reference.followed = 0;
+    return static_cast<int>(planned + std::exchange(Reference.followedBefore, 0));
 }
 
 // Routes that were only wished for get their way, a few in each frame. One that has none is left as stale.
@@ -344,6 +370,7 @@ void StopSimulationThread() {
     StopRequested = true;
     SimulationWanted.Ring();
     if (ThreadSettings().worldSlot == SimulationWorldSlot || IsAIThread()) return;
+    if (IsMainThread()) LeaveBatch();
     while (SimulationThreadRunning) SleepForMilliseconds(1);
 }
 
@@ -375,6 +402,41 @@ void RunHeadWorldBatch() {
     MeasureBatch(start);
 }
 
+// In a network game the main thread has the others to hear as well, and the scripts of the head world change all kinds
+// of things that both worlds share.
+bool MayFollowBatch() {
+    return !Session.layer && headWorld && !headWorld->gameOver && !HasScripts(*headWorld) && !IsPlayerPausing(-1) &&
+           ScaledTicks(GetSpeedChoice().ticks, Session.SpeedMultiplier) > 1;
+}
+
+void FollowBatch(Follower& follower) {
+    const int64_t planned = ScaledTicks(GetSpeedChoice().ticks, Session.SpeedMultiplier);
+    Reference.framesToTick = 0;
+    for (CountFollowedTicks(); Reference.followed < planned && !referenceWorld->gameOver; Reference.followed++) {
+        if (!follower.AwaitNextTick()) return;
+        RunReferenceTick(true);
+    }
+}
+
+void FollowHeadWorld() {
+    if (Reference.lastUiTick == UITick || GameInputPending || !IsBatchGoingOn()) return;
+    const auto deadline = std::chrono::steady_clock::now() + FramePatience;
+    while (DiplomacyAICycle.running && !DiplomacyAICycle.IsIdle()) {
+        if (std::chrono::steady_clock::now() > deadline) return;
+        SleepForMilliseconds(1);
+    }
+    {
+        const AIHold hold(AIHold::IfIdle);
+        if (!hold) return;
+        const PlanWorldHold plans;
+        Follower follower(deadline);
+        if (!follower) return;
+        FollowBatch(follower);
+    }
+    while (StepHandoff == HeadBatch && std::chrono::steady_clock::now() < deadline)
+        WorldIsFree.Await(std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now()));
+}
+
 void StepReferenceWorld() {
     int32_t turn = MainTurn;
     if (!StepHandoff.compare_exchange_strong(turn, MainSteps) && SimulationThreadRunning) return;
@@ -386,6 +448,7 @@ void StepReferenceWorld() {
     const PlanWorldHold plans;
     FrameUiTick = UITick;
     RunWaitingRequests();
+    for (int64_t tick : std::exchange(Reference.unthought, {})) LetComputersThink(tick);
     int planned = AdvanceReferenceWorld();
     MeetHeadWorld();
     UpdatePlans();

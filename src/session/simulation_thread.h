@@ -6,7 +6,7 @@
 #include "core/threads/relaxed.h"
 
 // The simulation thread steps the head world while the main thread draws; then the main thread steps the reference
-// world. They take turns: Free, HeadBatch, MainTurn, MainSteps, Free.
+// world. They take turns: Free, HeadBatch, MainTurn, MainSteps, Free. session/side_by_side.h tells of the exception.
 enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3 };
 extern std::atomic<int32_t> StepHandoff;
 
@@ -17,6 +17,12 @@ extern std::atomic<bool> SimulationThreadRunning;
 // Without the thread both halves can be called in turn, which always gives the same game:
 void RunHeadWorldBatch();   // steps the head world while it may run ahead
 void StepReferenceWorld();  // main thread, once in each frame of a game; does nothing while it isn't its turn
+
+// Main thread, when it comes while a batch is going on: in a fast game the reference world follows the head world.
+void FollowHeadWorld();
+bool MayFollowBatch();
+class Follower;
+void FollowBatch(Follower& follower);  // as far as the batch comes and the frame may go
 
 // Before the first frame of a game.
 void ResetSimulationPacing();

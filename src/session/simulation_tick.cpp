@@ -149,22 +149,27 @@ void StepWorld() {
     }
 }
 
-void StepReferenceTick() {
+void LetComputersThink(int64_t tick) {
+    constexpr int64_t FirstAITick = 100;
+    if (!Session.isHost) return;
+    if (Session.layer) Session.layer->BeginBatch();
+    if (headWorld && !IsPlayerPausing(-1) && tick > FirstAITick) {
+        const int64_t now = std::exchange(referenceWorld->tick, tick);  // they count in ticks
+        RunAITick();
+        referenceWorld->tick = now;
+        DiplomacyAICycle.Restart();
+    }
+    if (Session.layer) Session.layer->EndBatch();
+}
+
+void StepReferenceTick(bool computersThink) {
     ApplyDueMessages();  // what has come since the last one counts before this one in every process
     bool peace = IsPeaceTimerActive(), noNukes = IsNoNukesTimerActive();
     AgeComputerVoteMemory();
     StepWorld();
     Happened.tickEnded();
     if (peace != IsPeaceTimerActive() || noNukes != IsNoNukesTimerActive()) MarkAIStrategiesForReplan();
-    if (Session.isHost) {
-        constexpr int64_t FirstAITick = 100;
-        if (Session.layer) Session.layer->BeginBatch();
-        if (headWorld && !IsPlayerPausing(-1) && referenceWorld->tick > FirstAITick) {
-            RunAITick();
-            DiplomacyAICycle.Restart();
-        }
-        if (Session.layer) Session.layer->EndBatch();
-    }
+    if (computersThink) LetComputersThink(referenceWorld->tick);
     FeedReplay();
     ApplyDueMessages();
 }

@@ -89,30 +89,38 @@ TEST(TwoWorlds, WhoWaitsForAPauseGoesOnWithTheOthersWhenTheHostIsGone) {
     EXPECT_EQ(Session.AllowedTick, allowedToAll);
 }
 
-TEST(TwoWorlds, ThreadsTakeTurnsAndRequestsOfOthersWait) {
+class TwoWorldsAt : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Speeds, TwoWorldsAt, testing::Values(1, SpeedDial::Steps));
+
+// The fastest steps them side by side.
+TEST_P(TwoWorldsAt, ThreadsShareThemAndRequestsOfOthersWait) {
     HeadlessGame game;
+    TheSpeedDial->speeds.fill(GetParam());
     for (Player& player : PlayerTable) player.AI = false;  // their data isn't loaded here
     StartSimulationThread();
     std::atomic<bool> asked = false;
     std::thread thinker([&] {
         SetThreadWorldSlot(AIStrategyWorldSlot);
-        SendPlayerGameSpeed(0, 3, true);
+        SendPlayerGameSpeed(0, GetParam(), true);
         asked = true;
     });
-    for (int frame = 0; frame < 20000 && referenceWorld->tick < 200; frame++) {
+    const int64_t end = GetParam() * 200;
+    for (int frame = 0; frame < 20000 && referenceWorld->tick < end; frame++) {
         UITick++;
         ProcessNetworkFrame();
-        if (frame == 50) RequestGameSpeed(2);
+        if (frame == 20) Rename(*CityUnit(0, false), "Newtown");
+        FollowHeadWorld();
         StepReferenceWorld();
         SleepForMilliseconds(1);
     }
     thinker.join();
     StopSimulationThread();
-    EXPECT_GE(referenceWorld->tick, 200);
+    EXPECT_GE(referenceWorld->tick, end);
     EXPECT_TRUE(asked);
     const uint32_t head = HeadlessGame::Fingerprint(*headWorld);
     HeadlessGame::RunTo(headWorld->tick);
     EXPECT_EQ(HeadlessGame::Fingerprint(*referenceWorld), head);
+    EXPECT_EQ(CityUnit(0, false)->OwnName, "Newtown");
 }
 
 TEST(TwoWorlds, TwoProcessesPlayTheSameGame) {

@@ -7,6 +7,7 @@
 #include "net/messages/unit_states.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
+#include "seams/turns.h"
 #include "state/player.h"
 #include "state/relations.h"
 
@@ -22,11 +23,12 @@ void SendForceGlobal(const AIStrategy& strategy) {
 
 void SendLimited(const AIStrategy& strategy) { Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale}); }
 
-// True when the value changed.
+// True when the value changed. The head world asks for these too.
 bool Change(uint32_t& value, uint32_t now) {
-    bool changed = value != now;
+    if (value == now) return false;
+    AwaitHeadWorld();
     value = now;
-    return changed;
+    return true;
 }
 
 // The same for a mask of a strategy, which then thinks again at once.

@@ -166,9 +166,13 @@ void LoopCost::Note(double nanoseconds, size_t count) {
     m_ofOne = ofOne < known ? (known + ofOne) / 2 : std::min(ofOne, known * 1.05f + 1);
 }
 
+static thread_local bool Alone = false;
+WorksAlone::WorksAlone() : m_outer(std::exchange(Alone, true)) {}
+WorksAlone::~WorksAlone() { Alone = m_outer; }
+
 void ParallelForAtOnce(LoopCost& cost, size_t count, const std::function<void(size_t, size_t)>& body) {
     if (count == 0) return;
-    if (Crew::CountWorthwhile(cost, count) >= 2) {
+    if (!Alone && Crew::CountWorthwhile(cost, count) >= 2) {
         static Crew& crew = *new Crew;  // never destroyed: they end with the program
         if (crew.Run(cost, count, body)) return;
     }

@@ -28,6 +28,19 @@ class LoopCost {
 // so that such loops may stand inside one another.
 void ParallelForAtOnce(LoopCost& cost, size_t count, const std::function<void(size_t first, size_t end)>& body);
 
+// The calling thread shares no such loop until the end of the scope. Both worlds of a game may step at the same time,
+// and the threads can help only one of them: that is the one which takes longer, the head world.
+class WorksAlone {
+  public:
+    WorksAlone();
+    ~WorksAlone();
+    WorksAlone(const WorksAlone&) = delete;
+    WorksAlone& operator=(const WorksAlone&) = delete;
+
+  private:
+    bool m_outer;
+};
+
 // Tasks that run beside the caller. The destructor waits for them.
 class TaskGroup {
   public:

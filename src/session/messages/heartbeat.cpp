@@ -12,7 +12,8 @@
 namespace {
 
 void NoteHeartbeat(int64_t tick, int32_t checksum) {
-    if (checksum == -1 || !referenceWorld || tick <= referenceWorld->tick) return;
+    // While the reference world follows a batch it is behind it.
+    if (checksum == -1 || !referenceWorld || (!KeepsSentMessages() && tick <= referenceWorld->tick)) return;
     if (Session.EarliestHeartbeatTick != -1 && Session.EarliestHeartbeatTick <= tick) return;
     Session.EarliestHeartbeatTick = tick;
     Session.EarliestHeartbeatChecksum = checksum;

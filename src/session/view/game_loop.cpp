@@ -287,6 +287,7 @@ void GameScreen::FinishFrame() {
     FlushAllTextLayers();
     RefreshMousePosition();
     DrawCursorAndFrameEnd(m_pointerOnHud);
+    if (!IsWorldFree()) FollowHeadWorld();
     if (IsWorldFree()) {
         UpdateVotes();
         ShowHandToWorld();

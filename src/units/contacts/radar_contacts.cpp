@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/geometry/great_circle.h"
+#include "net/message_queue.h"
 #include "net/messages/sight.h"
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
@@ -621,9 +622,10 @@ void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFindi
     auto bucketOf = [](const Unit& unit) -> const UnitHash::Bucket& {
         return referenceWorld->unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType)];
     };
-    if (const Unit* unit = ahead()) __builtin_prefetch(bucketOf(*unit).data());
+    const bool queues = !KeepsSentMessages();  // the queue looks up the reference world's units
+    if (const Unit* unit = ahead(); unit && queues) __builtin_prefetch(bucketOf(*unit).data());
     if (const Unit* unit = ahead()) {
-        __builtin_prefetch(&bucketOf(*unit));
+        if (queues) __builtin_prefetch(&bucketOf(*unit));
         FetchToWrite<offsetof(::ContactSchedule, queues)>(unit->ContactSchedule.get());
     }
     if (const Unit* unit = ahead()) {

@@ -79,8 +79,9 @@ class Crew {
         cost.Note(double(SteadyClockNow() - start), done);
         m_calls++;
         AwaitOthers();
-        // Where the machine has other things to do, most come too late.
-        m_awake = std::min<unsigned>(m_count, 2 * (1 + loop.joined));
+        // Where the machine has other things to do, most come too late. A loop that needed few tells nothing of more.
+        const unsigned ready = 1 + loop.joined, more = std::min(m_count, 2 * ready);
+        m_awake = ready < threads ? more : std::max<unsigned>(m_awake, more);
         m_taken.store(false, std::memory_order_release);
         if (loop.failure) std::rethrow_exception(loop.failure);
         return true;
@@ -149,7 +150,7 @@ class Crew {
     }
 
     const unsigned m_count;
-    Relaxed<unsigned> m_awake;  // as many as the last loop found ready, and some more
+    Relaxed<unsigned> m_awake;  // as many as the last loops found ready, and some more
     std::atomic<bool> m_taken = false;
     Loop* m_loop = nullptr;
     std::array<Member, MostThreads> m_members;

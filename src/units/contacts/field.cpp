@@ -143,7 +143,9 @@ void ContactField::Bodies::Add(const ContactBody& body) {
 }
 
 size_t NearbyNews::CellOf(float coordinate) {
-    return size_t(std::max(0.0f, std::min(float(Side - 1), (coordinate + 1) / 2 * Side)));
+    // Every unit asks for its cell several times in a tick: no branches.
+    const float cell = (coordinate + 1) / 2 * Side, below = cell < Side - 1 ? cell : Side - 1;
+    return size_t(int(below > 0 ? below : 0));
 }
 
 void NearbyNews::Add(const Vec3& place, float km) {

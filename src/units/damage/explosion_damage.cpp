@@ -55,8 +55,11 @@ class Bystanders {
                 __builtin_prefetch(&units[i + lead]->Position);
                 __builtin_prefetch(&units[i + lead]->KnownTo);
             }
-            SetPlace(i, units[i]->Position.vector);
-            m_groups[i / Group::Size].knownTo[i % Group::Size] = units[i]->KnownTo;
+            const Unit& unit = *units[i];
+            SetPlace(i, unit.Position.vector);
+            Group& group = m_groups[i / Group::Size];
+            group.misjudgedBy[i % Group::Size] = uint32_t(uint16_t(~unit.KnownTo)) << 16;
+            group.knownTo[i % Group::Size] = unit.KnownTo;
         });
     }
     void Forget() { m_units.clear(); }
@@ -98,10 +101,9 @@ class Bystanders {
         // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell
         // them.
         std::array<uint32_t, Size> misjudgedBy;
-        std::array<uint16_t, Size> knownTo;
+        std::array<uint16_t, Size> knownTo;  // these must be asked
     };
 
-    // A unit that the player may know.
     static uint32_t Misjudges(int player, const Unit& unit) {
         const VisibilityRecord& known = unit.Visibility[size_t(player)];
         if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return 0;
@@ -110,13 +112,8 @@ class Bystanders {
     void Ask(int player) {
         m_asked |= 1u << player;
         std::vector<size_t> known;  // most units are known to few
-        for (size_t i = 0; i < m_units.size(); i++) {
-            Group& group = m_groups[i / Group::Size];
-            if (group.knownTo[i % Group::Size] >> player & 1)
-                known.push_back(i);
-            else
-                group.misjudgedBy[i % Group::Size] |= 0x10000u << player;
-        }
+        for (size_t i = 0; i < m_units.size(); i++)
+            if (m_groups[i / Group::Size].knownTo[i % Group::Size] >> player & 1) known.push_back(i);
         constexpr size_t lead = 12;
         for (size_t next = 0; next < known.size(); next++) {
             if (next + lead < known.size()) {

@@ -342,7 +342,7 @@ void StepUpkeep(Unit& unit, float dt) {
     if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
     if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt, InHeadWorld());
     StepHeadingTurn(unit, dt);
-    TidyHostedLists(unit);
+    if (!unit.Hosted.empty() || !unit.LaunchedHosted.empty()) TidyHostedLists(unit);
     if (const float time = unit.Type->DecayTimer; time != 0) {
         const float full = GetFullPower(unit), decay = time > 0 ? full / time : time;
         if (InHeadWorld() || decay < unit.power) unit.power -= decay;

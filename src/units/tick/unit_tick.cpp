@@ -81,10 +81,12 @@ bool MayServe(const UnitType& type, int property, float range) {
     return range > 0 || (type.ModifierSet && type.ModifierSet->kinds[property] != NoModifiers);
 }
 
+bool MayResupply(const UnitType& type) { return MayServe(type, ResupplyRangeProperty, type.ResupplyRange); }
+bool MayRepair(const UnitType& type) { return MayServe(type, RepairRangeProperty, type.RepairRange); }
+
 void NoteServiceAreas(WorldState& world, const Unit& unit) {
     const UnitType& type = *unit.Type;
-    const bool resupplies = MayServe(type, ResupplyRangeProperty, type.ResupplyRange);
-    const bool repairs = MayServe(type, RepairRangeProperty, type.RepairRange);
+    const bool resupplies = MayResupply(type), repairs = MayRepair(type);
     if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
         world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
     if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
@@ -100,11 +102,17 @@ void ForgetLastTick(Unit& unit) {
 void PrepareUnits() {
     WorldState& world = World();
     const bool forgetsPlaces = HasMapChanged();
+    const UnitType* type = nullptr;  // many of the same follow one another
+    bool serves = false;
     for (Unit& unit : FetchFronts(world.units)) {
         if (forgetsPlaces)
             unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
                 UnitPlaceCache::NotLookedUp;
-        if (unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
+        if (unit.Type != type) {
+            type = unit.Type;
+            serves = MayResupply(*type) || MayRepair(*type);
+        }
+        if (serves && unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
         UpdateMedium(unit);
         if (world.isHead) ForgetLastTick(unit);
     }

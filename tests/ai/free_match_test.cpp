@@ -28,7 +28,7 @@ TEST(FreeMatch, NationsGoToWarWithPlansThatTheyKeep) {
     EXPECT_LE(record.invasionsDropped, PlayerCount * Length / 9000);
     // What no front asks for is built all the same.
     for (const char* type : {"CommandPost", "Airfield"}) EXPECT_TRUE(record.typesBuilt.contains(type)) << type;
-    EXPECT_LE(timesPlanned, 4 * PlayerCount * Length / LeastBetweenPlans);  // news of the war bring some forward
+    EXPECT_LE(timesPlanned, 2 * PlayerCount * Length / LeastBetweenPlans);  // news of the war bring some forward
 }
 
 TEST(FreeMatch, NationsCanUseWhateverTheirModeHandsOut) {

@@ -175,6 +175,21 @@ TEST_F(Missions, AGroupThatGuardsACityIsNotCalledToTheNext) {
     EXPECT_EQ(guard.MissionDestination.City, &Town("Paris"));
 }
 
+TEST_F(Missions, AGroupThatIsCalledAwayGetsThereBeforePlansAreMadeAnew) {
+    StopThinking();
+    GoToWar(Gallia, Adria);
+    AIPlan& group = Form(Gallia, "TankGroup", {"Tank"}, At("Madrid"));
+    Put(Adria, "Infantry", At("Toulouse"));
+    AIMissionSet set;
+    Survey(set, Gallia, 1 << Adria);
+    Strategy(Gallia).replanRequested = false;
+    UnitTypeCountList noReserve;
+    std::vector<Unit*> freeUnits;
+    AssignPlansToMissions(set, Strategy(Gallia), noReserve, freeUnits);
+    EXPECT_EQ(group.Region, RegionOf("Paris").Index);
+    EXPECT_FALSE(Strategy(Gallia).replanRequested);
+}
+
 TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {
     StopThinking();
     std::vector<const AIPlan*> plans;

@@ -197,11 +197,13 @@ class Assignment {
 
     void Enlist(Unit& unit, AIPlan& plan, AIRegionMission& mission) {
         m_reinforced.insert(&plan);
-        if (!HasMember(plan, &unit)) AddMember(plan, unit);
+        const bool isNew = !HasMember(plan, &unit);
+        if (isNew) AddMember(plan, unit);
         SetPlan(unit, &plan);
         for (int type = 0; type < SupportTypeCount(); type++)
             mission.AssignedStrength[type] += UnitSupportValue(type, unit, false);
-        if (mission.Dirty) RequestPlanning(m_strategy);
+        // A group that is only sent elsewhere changes nothing; new plans would send it on before it arrives.
+        if (mission.Dirty && isNew) RequestPlanning(m_strategy);
     }
 
     void MarkMembers(const AIPlan& plan) const {

@@ -75,6 +75,11 @@ class Placement {
 
     bool IsSent(const Unit& unit) const { return m_sent.contains(GetPlan(unit)); }
 
+    // Plans are made anew before long ways are over: whoever is needed where he is going anyway goes on.
+    bool IsBoundFor(const Unit& unit, int city) const {
+        return CityAt(city).GetRangeDistanceTo(DestinationOf(unit)) < 2 * unit.Type->OccupationRadius;
+    }
+
     void SendToCity(const Unit& unit, int city) const {
         GetPlan(unit)->MissionDestination = {.Region = -1, .City = &CityAt(city)};
     }
@@ -122,7 +127,8 @@ class DefencePlacement : public Placement {
         }
         const std::vector<Unit*> stragglers = TakeStragglers();
         Append(m_spare, stragglers);
-        for (int city = 0; city < CityCount(); city++) Reinforce(city);
+        for (bool onCourse : {true, false})
+            for (int city = 0; city < CityCount(); city++) Reinforce(city, onCourse);
         for (const Unit* unit : stragglers)
             if (!IsSent(*unit) && !FallBack(*unit, -1)) LetRoam(*unit, false);
     }
@@ -184,15 +190,19 @@ class DefencePlacement : public Placement {
         }
     }
 
-    void Reinforce(int city) {
-        const float lacking = m_enemy.CityThreats[city].Strength * Margin() - m_own.CityThreats[city].Strength;
+    void Reinforce(int city, bool onCourse) {
+        const float lacking =
+            m_enemy.CityThreats[city].Strength * Margin() - m_own.CityThreats[city].Strength - m_coming[city];
         if (lacking <= 0) return;
         std::vector<Unit*> relief = m_spare;
-        std::erase_if(relief,
-                      [&](const Unit* unit) { return IsSent(*unit) || !CanReachMissionCity(m_mission, *unit, city); });
+        std::erase_if(relief, [&](const Unit* unit) {
+            return IsSent(*unit) || (onCourse && !IsBoundFor(*unit, city)) ||
+                   !CanReachMissionCity(m_mission, *unit, city);
+        });
         const bool overwhelmed = IsCityOverwhelmed(m_mission, city);
         if (relief.empty() || (overwhelmed && MainStrength(relief) < lacking)) return;
         for (const Unit* unit : relief) AssignNearestEnemyOrCity(*unit, city);
+        m_coming[city] += MainStrength(relief);
         if (!overwhelmed) return;
         // With that much help coming the garrison need not leave.
         for (const Unit* unit : m_own.CityThreats[city].Units)
@@ -200,6 +210,7 @@ class DefencePlacement : public Placement {
     }
 
     std::vector<Unit*> m_spare;
+    std::vector<float> m_coming = std::vector<float>(CityCount());  // strength that was sent, by city
 };
 
 class InvasionPlacement : public Placement {
@@ -211,7 +222,8 @@ class InvasionPlacement : public Placement {
         for (Unit* unit : TakeStragglers()) m_spare.push_back({unit});
         std::vector<CityNeed>& needs = m_mission.CityNeeds;
         std::ranges::stable_sort(needs, {}, &CityNeed::need);
-        const bool attacking = Storm(SafeWays) || Storm(AnyWay) || Storm(WithGarrisons);
+        const bool goesOn = Storm(OnCourse);
+        const bool attacking = Storm(SafeWays) || goesOn || Storm(AnyWay) || Storm(WithGarrisons);
         if (needs.empty()) {
             for (const Spare& spare : m_spare)
                 if (!IsSent(*spare.unit) && !GetPlan(*spare.unit)->SpecificTarget) LetRoam(*spare.unit, true);
@@ -230,7 +242,7 @@ class InvasionPlacement : public Placement {
         bool outdone = false;  // it can't take that city
     };
     // Ever more desperate ways to find attackers.
-    enum Effort { SafeWays, AnyWay, WithGarrisons };
+    enum Effort { OnCourse, SafeWays, AnyWay, WithGarrisons };
 
     float Odds() const { return m_mission.StrategyDef->OverwhelmedCityAttackersThreshold; }
     bool StandsInAreaOf(const Unit& unit, int city) const { return GetConnectionAreaId(unit) == CityAt(city).LandArea; }
@@ -303,11 +315,11 @@ class InvasionPlacement : public Placement {
         std::vector<int> areas;
         for (CityNeed& needy : m_mission.CityNeeds) {
             const int city = needy.city;
-            if (effort != SafeWays && Holds(areas, CityAt(city).LandArea)) continue;
+            if (effort > SafeWays && Holds(areas, CityAt(city).LandArea)) continue;
             areas.push_back(CityAt(city).LandArea);
             const std::vector<Unit*> attackers = ListSpare([&](const Spare& spare) {
-                if (spare.city == city) return false;
-                return effort == SafeWays ? CanReachMissionCity(m_mission, *spare.unit, city)
+                if (spare.city == city || (effort == OnCourse && !IsBoundFor(*spare.unit, city))) return false;
+                return effort <= SafeWays ? CanReachMissionCity(m_mission, *spare.unit, city)
                                           : !spare.outdone && StandsInAreaOf(*spare.unit, city);
             });
             if (!SendAttackersToCity(needy, attackers,

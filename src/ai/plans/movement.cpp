@@ -200,10 +200,8 @@ MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point) {
 
     const bool sameArea =
         IsFlyingClass(leader.Type->UnitClass) || GetAreaFor(*leader.Type, point) == GetConnectionAreaId(leader);
-    if (!sameArea || !HasLandPathTo(leader, point)) {
-        plan.TransportCutOffTime = NoEstimate;
+    if (!sameArea || !HasLandPathTo(leader, point))
         return RequestTransport(plan, point, true) ? MoveResult::UnderWay : MoveResult::Failed;
-    }
     // Nobody would come for an incomplete group.
     if (plan.TransportSuggestion > 0 && plan.Assembled) {
         if (RequestTransport(plan, point, true)) {

@@ -54,7 +54,7 @@ class PlanUpdate {
         DropOutdatedGoals();
         if (!m_leader.AISuspended) {
             if (m_plan.NeedNewPoints) ChoosePoints(m_plan);
-            UpdateMissionDestination(m_plan);
+            if (!m_plan.NeedRecharge) UpdateMissionDestination(m_plan);
             SetStance();
             Steer();
             if (CallOffStrayAttack()) return;

@@ -143,6 +143,7 @@ bool RequestTransport(AIPlan& plan, const GlobePoint& destination, bool airFirst
     UpdateTransportOrderAreas(order);
     plan.TransportOrders.push_back(&order);
     plan.TransportSettled = false;
+    plan.TransportCutOffTime = NoEstimate;  // whoever could walk sets one
     return true;
 }
 

@@ -40,8 +40,7 @@ struct PlacementHover {
 struct Placement : PlacementHover {
     Unit* ghost = nullptr;
     std::vector<Unit*> companions;
-    std::vector<const UnitType*> places;  // in the bar, with gaps
-    int64_t takenTick = 0;                // when the last one was taken in hand
+    int64_t takenTick = 0;  // when the last one was taken in hand
 };
 
 struct ProductionHover {

@@ -64,7 +64,7 @@ int FindHintOf(const DiplomaticOffer& offer) {
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
-constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693;
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740;
 
 void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
     NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
@@ -72,12 +72,13 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText));
+    const std::string reason = offer.MadeWay ? std::string(". ") + GetUIString(MadeWayText) : "";
+    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;
     for (const std::string& item : ListOfferItems(offer)) items += (items.empty() ? "" : "; ") + item;
     NoteInJournal(
-        FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items));
+        FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items) + reason);
 }
 
 void ShowAnswer(const DiplomaticOffer& offer) {

@@ -248,6 +248,7 @@ void CancelOffersOf(int player, int keptId) {
     for (const OfferRef& offer : GetOffers()) {
         bool concerned = offer->OfferingSide == player || offer->ReceivingSide == player;
         if (!concerned || offer->State == OfferAccepted || offer->GlobalOfferID == keptId) continue;
+        offer->MadeWay = true;
         SubmitOffer(*offer, CancelOffer);
         if (!DecidesGame()) offer->State = OfferCancelled;
     }

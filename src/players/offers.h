@@ -82,6 +82,7 @@ struct DiplomaticOffer {
     bool ForcedAccept = false;         // a computer player accepts without a thought
     int64_t TimeoutTick = -1;          // of the world
     int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
+    Relaxed<bool> MadeWay = false;     // for another one that the local player has accepted
 
     const OfferItem* FindOfferedItem(int type) const;
     bool RequestsItem(int type) const;

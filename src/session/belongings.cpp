@@ -19,6 +19,8 @@
 #include "seams/leaders.h"
 #include "session/event_monitor.h"
 #include "session/files/player_block.h"
+#include "session/game_speed.h"
+#include "session/reserve_places.h"
 #include "state/map/map_struct.h"
 #include "units/movement/launch_animation.h"
 #include "units/unit_forms.h"
@@ -28,8 +30,9 @@ namespace {
 
 struct Belonging {
     void (*exchange)(BitExchange& form);
-    void (*clear)();        // null: the map may give it, and it goes with the map
-    bool hasWords = false;  // in a save's text
+    void (*clear)();  // null: the map may give it, and it goes with the map
+    // Who has it already, by other means.
+    enum : uint8_t { Nobody, Text, Snapshot } knownTo = Nobody;
 };
 
 void ExchangeMap(BitExchange& form) { CurrentMap->ExchangeHistory(form); }
@@ -44,28 +47,34 @@ void ExchangeMissions(BitExchange& form) {
 // New ones go to the end: a stream tells how many it holds.
 constexpr Belonging Belongings[] = {
     {ExchangeMap, nullptr},
-    {ExchangeMissions, nullptr, true},
+    {ExchangeMissions, nullptr, Belonging::Text},
     {ExchangeQueuedOwnershipJobs, ClearOwnershipJobs},
-    {ExchangeOffers, ClearOffers, true},
+    {ExchangeOffers, ClearOffers, Belonging::Text},
     {ExchangeVotes, ClearVotes},
-    {ExchangeVotingTimers, nullptr, true},
+    {ExchangeVotingTimers, nullptr, Belonging::Text},
     {ExchangePauseChoices, ClearEventMonitor},
-    {ExchangeDisabledMissiles, nullptr, true},
+    {ExchangeDisabledMissiles, nullptr, Belonging::Text},
     {ExchangeKnownPopulations, ForgetScriptEvents},
     {ExchangeWishesForPlaces, nullptr},
     {ExchangeOutputShares, nullptr},
-    {ExchangeRestOfUnits, nullptr, true},
-    {ExchangeReferencePopulations, nullptr, true},
-    {ExchangeLaunchAnimations, nullptr, true},
-    {ExchangeWarStats, nullptr, true},
-    {ExchangeLessons, nullptr, true},
+    {ExchangeRestOfUnits, nullptr, Belonging::Text},
+    {ExchangeReferencePopulations, nullptr, Belonging::Text},
+    {ExchangeLaunchAnimations, nullptr, Belonging::Text},
+    {ExchangeWarStats, nullptr, Belonging::Text},
+    {ExchangeLessons, nullptr, Belonging::Text},
+    {ExchangeChosenSpeeds, nullptr, Belonging::Snapshot},
+    {ExchangeReservePlaces, ForgetReservePlaces, Belonging::Snapshot},
 };
+
+bool IsMissingIn(const Belonging& belonging, bool text) {
+    return belonging.knownTo != (text ? Belonging::Text : Belonging::Snapshot);
+}
 
 void Write(BitStream& stream, bool asText) {
     BitExchange form = BitExchange::Writer(stream);
     stream.WriteByte(static_cast<uint8_t>(std::size(Belongings)));
     for (const Belonging& belonging : Belongings)
-        if (!asText || !belonging.hasWords) belonging.exchange(form);
+        if (IsMissingIn(belonging, asText)) belonging.exchange(form);
 }
 
 bool Read(BitStream& stream, bool asText) {
@@ -74,7 +83,7 @@ bool Read(BitStream& stream, bool asText) {
     uint8_t count = 0;
     stream.ReadByte(count);
     for (const Belonging& belonging : std::span(Belongings).first(std::min<size_t>(count, std::size(Belongings))))
-        if ((!asText || !belonging.hasWords) && !form.Failed()) belonging.exchange(form);
+        if (IsMissingIn(belonging, asText) && !form.Failed()) belonging.exchange(form);
     return !form.Failed();
 }
 

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "core/clock.h"
+#include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
@@ -161,6 +162,15 @@ int GetGameSpeedLevel() {
     for (int i = 0; i < PlayerCount; i++)
         if (IsActiveHuman(i)) level = std::min(level, chosen(i));
     return level;
+}
+
+void ExchangeChosenSpeeds(BitExchange& form) {
+    SpeedDial& dial = GetSpeedDial();
+    for (size_t i = 0; i < dial.speeds.size(); i++) {
+        int speed = dial.speeds[i] ? dial.speeds[i] : dial.savedSpeeds[i];
+        form.As<uint8_t>(speed);
+        if (!form.Writing()) dial.savedSpeeds[i] = std::clamp(speed, 1, SpeedDial::Steps);
+    }
 }
 
 bool CanAdvanceReferenceWorld() { return GetCurrentWorld()->tick < Session.AllowedTick; }

@@ -8,6 +8,8 @@
 #include "seams/turns.h"
 #include "state/player.h"
 
+class BitExchange;
+
 // How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30
 // for each millisecond of pause.
 struct SpeedDial {
@@ -44,3 +46,4 @@ int GetFullPauseBudget();
 int GetPauseCostPerMs(int speed, int votedSpeed);  // of pausing, or of holding the game below the others' choice
 int GetGameSpeedLevel();                           // at which the game runs, 0 to 4
 bool CanAdvanceReferenceWorld();
+void ExchangeChosenSpeeds(BitExchange& form);  // at which the players go on

@@ -351,7 +351,7 @@ void ResetSimulationPacing() {
     FreeWorlds();
     Reference = {.lastUiTick = UITick - 1};
     AutoFlushCountdown = AutoFlushPeriod;
-    AutoSaveCountdown = AutoSaveInterval();
+    AutoSaveCountdown = std::min(AutoSaveCountdown, AutoSaveInterval());  // a look into the menu doesn't put it off
     FrameTimeFraction = 0;
 }
 

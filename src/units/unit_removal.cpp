@@ -4,8 +4,10 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <mutex>
+#include <optional>
 #include <utility>
 
 #include "core/geometry/near_places.h"
@@ -98,15 +100,20 @@ struct OrderedUnits {
     std::vector<Unit*> units;
     // For drawing: no unit up to there ever has a lower one with its type.
     std::vector<int32_t> lowestKeys;
+    // Those whose type can have guests; nothing until somebody asks.
+    std::optional<std::vector<Unit*>> hosts;
 
+    static bool MayHost(const Unit& unit) { return unit.Type->HostingSlotCount > 0; }
     bool IsOf(const WorldState& other) const { return world == &other && units.size() == other.units.size(); }
     void Add(Unit& unit, size_t place) {
         const int32_t key = GetLowestDrawSortKey(*unit.Type);
         units.insert(units.begin() + ptrdiff_t(place), &unit);
         lowestKeys.insert(lowestKeys.begin() + ptrdiff_t(place), place ? lowestKeys[place - 1] : key);
         for (size_t i = place; i < lowestKeys.size() && lowestKeys[i] > key; i++) lowestKeys[i] = key;
+        if (MayHost(unit)) hosts.reset();
     }
     void Remove(size_t place) {
+        if (hosts && MayHost(*units[place])) std::erase(*hosts, units[place]);
         units.erase(units.begin() + ptrdiff_t(place));
         lowestKeys.erase(lowestKeys.begin() + ptrdiff_t(place));
     }
@@ -118,7 +125,7 @@ std::mutex ownedUnitsLock;
 OrderedUnits& GetOrderedUnits() {
     OrderedUnits& ordered = orderedUnits[InHeadWorld()];
     if (ordered.IsOf(ThisWorld())) return ordered;
-    ordered = {&ThisWorld(), ListUnits(ThisWorld().units), {}};
+    ordered = {&ThisWorld(), ListUnits(ThisWorld().units), {}, {}};
     ordered.lowestKeys.reserve(ordered.units.size());
     const UnitType* type = nullptr;
     int32_t lowest = std::numeric_limits<int32_t>::max();
@@ -144,6 +151,17 @@ UnitList::iterator TakeFromList(UnitList::iterator node, size_t place) {
 const std::vector<Unit*>& ListUnitsOnMap() {
     std::lock_guard hold(ownedUnitsLock);
     return GetOrderedUnits().units;
+}
+
+const std::vector<Unit*>& ListHostsOnMap() {
+    std::lock_guard hold(ownedUnitsLock);
+    OrderedUnits& ordered = GetOrderedUnits();
+    if (!ordered.hosts) {
+        ordered.hosts.emplace();
+        std::ranges::copy_if(ordered.units, std::back_inserter(*ordered.hosts),
+                             [](const Unit* unit) { return OrderedUnits::MayHost(*unit); });
+    }
+    return *ordered.hosts;
 }
 
 bool HasManyUnits() { return ThisWorld().units.size() >= ManyUnits; }
@@ -239,23 +257,28 @@ void DropAlerts(uint32_t players) {
 
 constexpr int64_t SweepPeriod = 60;
 
+// From the place on; the end without one.
+size_t FindDead(size_t place) {
+    const std::vector<Unit*>& units = ListUnitsOnMap();
+    constexpr size_t lead = 16;
+    for (; place < units.size(); place++) {
+        if (place + lead < units.size()) __builtin_prefetch(units[place + lead]);
+        if (!IsOperational(*units[place])) break;
+    }
+    return place;
+}
+
 }  // namespace
 
 std::vector<LostMember> RemoveDeadUnits() {
     WorldState& world = ThisWorld();
     std::vector<LostMember> members;
     uint32_t alertOwners = 0;
-    UnitAhead soon(world.units, 8);
-    size_t place = 0;
-    for (auto node = world.units.begin(); node != world.units.end(); soon.Follow()) {
-        __builtin_prefetch(soon.Get());
+    auto node = world.units.begin();
+    for (size_t place = 0, dead = 0; (dead = FindDead(place)) < world.units.size(); place = dead) {
+        std::advance(node, ptrdiff_t(dead - place));
         Unit& unit = *node->unit;
-        if (IsOperational(unit)) {
-            ++node;
-            ++place;
-            continue;
-        }
-        node = TakeFromList(node, place);
+        node = TakeFromList(node, dead);
         if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
         if (unit.Group) {
             members.push_back({&unit, unit.Group});
@@ -263,7 +286,9 @@ std::vector<LostMember> RemoveDeadUnits() {
         }
         RemoveUnit(unit);
     }
-    for (auto node = world.missiles.begin(); node != world.missiles.end();) {
+    UnitAhead soon(world.missiles, 16);
+    for (node = world.missiles.begin(); node != world.missiles.end(); soon.Follow()) {
+        if (const Unit* next = soon.Get()) __builtin_prefetch(next);
         Unit& missile = *node->unit;
         if (std::isnan(missile.Position.mapX) || std::isnan(missile.Position.mapY)) missile.power = -1;
         if (IsAlive(missile)) {

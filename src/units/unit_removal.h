@@ -22,7 +22,8 @@ bool HasUnitsNear(int player, const GlobePoint& point, float km);
 void ForgetNeighbours();  // when a unit is put elsewhere
 // Those of the calling thread's world in the order of its list; good until one comes or goes.
 const std::vector<Unit*>& ListUnitsOnMap();
-void ForgetOwnedUnits();  // before a unit is freed, and when one has another type
+const std::vector<Unit*>& ListHostsOnMap();  // of them those whose type can have guests
+void ForgetOwnedUnits();                     // before a unit is freed, and when one has another type
 // The object that stands for an arriving unit from now on: itself, or the stand-in that others refer to.
 Unit* ResolveDummyUnit(Unit* unit);
 void ChangeOwner(Unit& unit, int owner, Unit* host);

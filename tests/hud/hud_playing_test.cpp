@@ -27,6 +27,8 @@
 #include "ui/cursors.h"
 #include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/unit_stock.h"
+#include "units/orders/cursor.h"
 #include "units/placement.h"
 #include "units/selection_group.h"
 #include "units/unit_place.h"
@@ -93,6 +95,25 @@ class HudPlaying : public testing::Test {
         const DialogButton& ok = MessagePopupDialog.leftButtons[0];
         game.Click({int(ok.x + ok.width / 2), int(ok.y + ok.height / 2)});
         game.Frames(3);
+    }
+
+    // Where the mouse is over a city and over no water, but no troops could stand.
+    std::optional<ScreenPoint> FindBeachOfACityNear(const Unit& ship) {
+        for (const auto& city : CurrentMap->Cities) {
+            if (city->Position.DistanceTo(ship.Position) * KmPerRadian > 400) continue;
+            const ScreenPoint middle = RunningGame::OnScreen(city->Position.mapX, city->Position.mapY);
+            for (int i = 0; i < 25 * 25; i++) {
+                const ScreenPoint at{middle.x + 2 * (i % 25) - 24, middle.y + 2 * (i / 25) - 24};
+                float x = 0, y = 0;
+                if (!ScreenToMapInView(*CurrentMap, float(at.x), float(at.y), x, y) || IsWaterAt(x, y) ||
+                    GetConnectionAreaAt(x, y, LandLayer) > 0)
+                    continue;
+                game.MoveMouse(at);
+                const Unit* hovered = GetLiveHoveredHudUnit();
+                if (hovered && hovered->City == city.get()) return at;
+            }
+        }
+        return std::nullopt;
     }
 
     // How many pixels differ between two corners.
@@ -380,6 +401,20 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     game.RunTicks(200);
     EXPECT_GT(ship.Hosted.size(), loaded);
     EXPECT_EQ(countAll(), all);
+
+    // A city's picture reaches over the beach, where nobody can stand. The kind that was picked goes ashore in the
+    // city.
+    const std::optional<ScreenPoint> beach = FindBeachOfACityNear(ship);
+    ASSERT_TRUE(beach);
+    game.Click(RunningGame::OnScreen(ship));
+    ASSERT_EQ(GetSelectedUnit(), &ship);
+    const std::vector<HostedTypeCount> kinds = ListCommandedHostedTypes(ship);
+    const auto tanks = std::ranges::find(kinds, &tank, &HostedTypeCount::type) - kinds.begin();
+    ASSERT_GT(tanks, 0);  // not the first kind
+    GetHudPanelToggles().open[FirstLaunchButton + tanks] = true;
+    game.Click(*beach, RunningGame::Right);
+    ASSERT_TRUE(game.RunUntil([&] { return FindOrderOfKind(ship, otLaunchAircraft); }, 60));
+    EXPECT_EQ(FindOrderOfKind(ship, otLaunchAircraft)->subject->Type, &tank);
 }
 
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {

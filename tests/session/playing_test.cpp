@@ -216,7 +216,9 @@ TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
 
 TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
     Battle game;
-    for (const bool isGroup : {true, false}) {
+    enum Way { WithoutLeader, WithShift, LeftClick };
+    for (const Way way : {WithoutLeader, WithShift, LeftClick}) {
+        const bool isGroup = way != WithoutLeader;
         const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
             return city->Owner == 1 && city->CityUnit[0]->OccupiedSince < 0 &&
                    !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
@@ -234,9 +236,20 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
         ClearUnitSelection();
         for (Unit* unit : army) Select(*unit, false);
         game.Frames(3);
-        game.Click(At(city.Position), RunningGame::Right);
+        const GlobePoint corner(city.Position.mapX + 0.005f, city.Position.mapY + 0.004f);
+        if (way == WithShift) {
+            game.Click(At(corner), RunningGame::Right);
+            game.Do("keydown shift");
+        }
+        GetHudPanelToggles().open[MoveButton] = way == LeftClick;
+        game.Click(At(city.Position), way == LeftClick ? RunningGame::Left : RunningGame::Right);
+        if (way == WithShift) game.Do("keyup shift");
+        int64_t moves = 0;
+        for (const Unit* unit : army)
+            moves = std::max(moves, std::ranges::count(GetLatestOrders(*unit), otGoto, &UnitOrder::kind));
+        EXPECT_EQ(moves, way == WithShift ? 2 : 1);
         game.SetSpeed(4);
-        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 1200)) << isGroup;
+        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 1200)) << way;
     }
 }
 

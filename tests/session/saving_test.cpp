@@ -17,6 +17,7 @@
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/replay.h"
+#include "session/reserve_places.h"
 #include "session/simulation_tick.h"
 #include "session/view/game_loop.h"
 #include "ui/message_popup.h"
@@ -108,6 +109,9 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     game.Frames(2);
     AssignSelectionGroup(3);
     const int given = ChangeTerms(game).Index;
+    TheSpeedDial->savedSpeeds[0] = 3;
+    const std::vector<const UnitType*> places{FindUnitTypeByName("Tank", true), nullptr, UnitTypes().front()};
+    ReservePlaces = places;
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const std::string units = DescribeUnits(), saved = SaveAsText(game, "world.txt");
     const int64_t tick = referenceWorld->tick;
@@ -120,6 +124,8 @@ TEST(Saving, AGameSavedAsTextLoadsToAnEqualWorld) {
     EXPECT_EQ(DescribeUnits(), units);
     EXPECT_EQ(CurrentMap->HeightMap, "Maps/earth_8/heights");
     EXPECT_TRUE(IsAtWarWith(0, 1));
+    EXPECT_EQ(TheSpeedDial->savedSpeeds[0], 3);
+    EXPECT_EQ(ReservePlaces, places);
     constexpr double inText = 1e-3;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), inText), "");
     ExpectSameText(SaveAsText(game, "world.txt"), saved);
@@ -160,6 +166,13 @@ TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {
     const std::string stream = Contents(folder + "network.bin");
     const int32_t head[] = {-1, 101027};
     EXPECT_EQ(stream.substr(0, sizeof head), std::string(reinterpret_cast<const char*>(head), sizeof head));
+
+    // A look into the menu doesn't put the next automatic one off.
+    AutoSavePeriod = 30;
+    AutoSaveCountdown = 12;
+    game.screen.reset();
+    game.Enter();
+    EXPECT_LE(AutoSaveCountdown, 12);
 }
 
 TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {

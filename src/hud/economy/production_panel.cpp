@@ -25,6 +25,7 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
+#include "units/hosting/hosting.h"
 
 using namespace hudkit;
 
@@ -47,6 +48,7 @@ enum {
     ProductionTitleText = 3019,
     NothingYetText = 3593,
     NothingToBuildText = 3594,
+    NoMoreRoomText = 3739,
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
@@ -131,6 +133,14 @@ std::string DescribeProducers(const UnitType& type) {
     return text;
 }
 
+// Aircraft that find no place stay in the reserve.
+bool LacksRoomForMore(const UnitType& type) {
+    if (!type.Slave || type.CompanionMissile) return false;
+    const PlayerWorldState& state = GetLocalPlayerState();
+    const auto ordered = std::ranges::count(state.Construction, &type, &ConstructionItem::unitType);
+    return CountLocalRoomForType(type) <= SumUnitTypeCount(state.AvailableUnits, &type) + ordered;
+}
+
 // The weapons that must be built for a new unit.
 MissileList ListCostlyWeapons(const UnitType& type) {
     const WeaponConfig* config = ChooseDefaultWeaponConfig(type, LocalPlayer);
@@ -179,6 +189,8 @@ void AddNodeText(NodeText& text, const Node& node) {
     const UnitType& type = *node.type;
     text.AddLine(NameOf(type), 4, node.state == Node::Buildable ? PaletteTitle : PaletteRed);
     if (node.state == Node::NeedsProducer) text.AddLine(DescribeProducers(type), 2, InfoValueColour);
+    if (node.state == Node::Buildable && LacksRoomForMore(type))
+        text.AddLine(GetUIString(NoMoreRoomText), 2, PaletteWarning);
     text.AddIcons(CarriesText, ListGuests(type, false));
     text.AddIcons(InHangarText, ListGuests(type, true));
 

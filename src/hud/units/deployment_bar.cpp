@@ -20,6 +20,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
+#include "session/reserve_places.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -162,7 +163,7 @@ void DrawDeploymentSlot(Placement& placement, const UnitTypeCountNode& stock, co
     float y = slot.CentreY() - LineHeight(5) / 2;
     Write(x, y, NameOf(type), 5, PaletteHovered);
     y += LineHeight(5);
-    for (const int hint : {deployable ? ChooseHint(placement, type, left) : 0, due ? int(DeadlineText) : 0}) {
+    for (const int hint : {deployable ? ChooseHint(placement, type, left) : hindrance, due ? int(DeadlineText) : 0}) {
         if (!hint) continue;
         WriteHint(x, y, hint, Left);
         y += LineHeight(0);
@@ -201,7 +202,7 @@ void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
     const bool inColumn = hud.rightPanel.open;
     const int fitting = std::max(int((bottomLimit - first.y) / pitchY), 1), rows = std::min(fitting, BarRows);
     const UnitTypeCountList reserve = SumReserve();
-    std::vector<const UnitType*>& places = hud.placement.places;
+    std::vector<const UnitType*>& places = ReservePlaces;
     AssignPlaces(places, reserve);
     int hoveredRow = -1;
     for (int i = 0; i < std::ssize(places); i++) {

@@ -68,20 +68,38 @@ OrderedUnits ChooseOrderedUnits() {
     return ordered;
 }
 
+bool CanBeTaken(const Unit* target) {
+    return target && target->City && IsPlayer(target->Owner) && IsAtWarWith(LocalPlayer, target->Owner);
+}
+
+// Where the unit is still to go.
+OrderList ListWaypoints(const Unit& unit) {
+    OrderList way;
+    for (const UnitOrder& order : GetLatestOrders(unit))
+        if (order.kind == otGoto && !order.automatic) way.push_back(order);
+    if (!way.empty()) way.front().opt &= ~OrderQueued;
+    return way;
+}
+
 // Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
 // and lead an army that somebody else has led.
 void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
-    if (!target || !target->City || !IsPlayer(target->Owner) || !IsAtWarWith(LocalPlayer, target->Owner)) return;
+    if (!CanBeTaken(target) || units.empty()) return;
     auto besieges = [](const Unit* unit) { return unit->Type->OccupationRadius > 0; };
-    std::ranges::stable_partition(units, besieges);
+    std::ranges::stable_partition(units, [&](const Unit* unit) {
+        const Unit* followed = GetLeaderToFollow(*unit);
+        return besieges(unit) && !(followed && followed->Selected);
+    });
     Unit& leader = *units.front();
     if (units.size() > 1 || besieges(&leader) || !leader.Group || leader.Group->leader != &leader) return;
-    if (IsShiftDown()) return;  // a new leader wouldn't know the way that the old one has still to go
+    if (IsShiftDown() && !leader.PatrolPoints.empty()) return;
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
         members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });
     if (troop == members.end()) return;
+    const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
+    GiveOrder(**troop, way, true);
     units.front() = *troop;
 }
 
@@ -150,9 +168,17 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
 
 // ---- The right button ----
 
-// What can't go there itself sends what it carries.
+Unit* FindGuestToLaunch(const Unit& host, int command) {
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
+    const int slot = command - CursorLaunchFirst;
+    return slot >= 0 && slot < std::ssize(types) ? FindHostedUnitOfType(host, *types[slot].type, true) : nullptr;
+}
+
+// What can't go there itself sends what it carries: those whom the player has picked in its panel, if any.
 int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
-    return MovesOverMap(unit) && !(IsShip(unit) && atLand) ? int(CursorMove) : ChooseHostedSlotForOrder(unit, deeper);
+    if (MovesOverMap(unit) && !(IsShip(unit) && atLand)) return CursorMove;
+    const int picked = &unit == GetSelectedUnit() ? GetArmedCommand(GetHudPanelToggles()) : -1;
+    return FindGuestToLaunch(unit, picked) ? picked : ChooseHostedSlotForOrder(unit, deeper);
 }
 
 // A click lands one of them.
@@ -234,7 +260,8 @@ bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         // A follower needs no order of its own.
         if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return false;
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
-        if (refusal.empty()) refusal = ExplainNoMove(unit, point, several);
+        const Unit* guest = FindGuestToLaunch(unit, command);
+        if (refusal.empty()) refusal = ExplainNoMove(guest ? *guest : unit, point, several);
         return false;
     }
     const int kind = orders.front().kind;
@@ -370,15 +397,17 @@ void ForgetUnitInPreviews(const Unit& unit) {
         });
 }
 
-void BuildOrderPreview() {
+static void PreviewOrdersOf(const OrderedUnits& ordered) {
     Previews.clear();
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
-    const auto [units, several] = ChooseOrderedUnits();
-    if (!cursor || units.empty()) return;
+    if (!cursor) return;
     const int command = GetArmedCommand(GetHudPanelToggles());
-    for (Unit* unit : units)
-        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, several, unit == units.front());
+    for (Unit* unit : ordered.units)
+        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, ordered.several,
+                                 unit == ordered.units.front());
 }
+
+void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits()); }
 
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
     return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
@@ -422,6 +451,11 @@ bool BeginsWar(const Unit* target) {
 }
 
 void IssuePreviewOrders() {
+    if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
+        OrderedUnits ordered = ChooseOrderedUnits();
+        LetTroopsLeadTo(city, ordered.units);
+        PreviewOrdersOf(ordered);
+    }
     const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
         const UnitOrder& order = preview.orders.front();
         return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);
@@ -441,7 +475,8 @@ void IssueOrdersAtCursor() {
     bool answered = false;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const GlobePoint point = AimAtCity(*cursor, *unit, CursorMove);
+        const bool lands = IsShip(*unit) && !IsWaterAt(cursor->mapX, cursor->mapY);
+        const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
         answered |=
             BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered, refusal);

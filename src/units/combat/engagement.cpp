@@ -319,18 +319,44 @@ class Engagement {
                GetBestEngagementRange(attacker, attacker.Missiles, &unit) >= DistanceKmToUnit(attacker, &unit);
     }
 
-    // Most attackers are none that the loaded weapons of the guests are for.
-    bool HasGuestsAgainstAttackers(const std::vector<HostedEntry>& guests) const {
-        ScratchList<const MissileType*> weapons;
+    // The loaded ones of the guests, each once. Most attackers are none that these are for.
+    using Weapons = ScratchList<const MissileType*>;
+    static Weapons ListWeaponsOf(const std::vector<HostedEntry>& guests) {
+        Weapons weapons;
         for (const HostedEntry& guest : guests) __builtin_prefetch(&guest.unit->Missiles);
         for (const HostedEntry& guest : guests)
             for (const MissileLoadEntry& entry : guest.unit->Missiles)
                 if (entry.Count > 0 && !std::ranges::count(weapons, entry.type)) weapons.items.push_back(entry.type);
-        return std::ranges::any_of(unit.LastAttacked, [&](const UnitRefNode& node) {
-            return node.unit && std::ranges::any_of(weapons, [&](const MissileType* weapon) {
-                       return CanBeUsedAgainstType(*weapon, node.unit->Type);
-                   });
-        });
+        return weapons;
+    }
+    static bool MayHit(const Weapons& weapons, const Unit& target) {
+        return std::ranges::any_of(
+            weapons, [&](const MissileType* weapon) { return CanBeUsedAgainstType(*weapon, target.Type); });
+    }
+
+    // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
+    // is. So those that they can hit are rated first, and of the others only as many as it takes to find a better one.
+    Unit* ChooseTargetFor(const std::vector<HostedEntry>& guests, const Weapons& weapons,
+                          const std::vector<Unit*>& attackers) const {
+        if (attackers.empty() || !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
+        std::vector<char> mayHit(attackers.size());
+        TargetChoice best;
+        size_t place = 0;
+        for (size_t i = 0; i < attackers.size(); i++) {
+            mayHit[i] = MayHit(weapons, *attackers[i]);
+            if (mayHit[i]) ConsiderTarget(unit, *attackers[i], guests, best);
+            if (best.unit == attackers[i]) place = i;
+        }
+        if (!best.unit) return nullptr;
+        auto isBetter = [&](size_t i) {
+            TargetChoice other;
+            ConsiderTarget(unit, *attackers[i], guests, other);
+            if (!other.unit || other.score != best.score) return other.unit && other.score > best.score;
+            return other.distance < best.distance || (other.distance == best.distance && i < place);
+        };
+        for (size_t i = 0; i < attackers.size(); i++)
+            if (!mayHit[i] && isBetter(i)) return nullptr;
+        return best.unit;
     }
 
     std::vector<Unit*> ListAttackersInRange() const {
@@ -365,11 +391,13 @@ class Engagement {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
         std::vector<HostedEntry> guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
-        if (guests.empty() || !HasGuestsAgainstAttackers(guests)) return;
+        if (guests.empty()) return;
+        const Weapons weapons = ListWeaponsOf(guests);
+        auto mayHit = [&](const UnitRefNode& node) { return node.unit && MayHit(weapons, *node.unit); };
+        if (std::ranges::none_of(unit.LastAttacked, mayHit)) return;
         std::vector<Unit*> attackers = ListAttackersInRange();
-        if (attackers.empty()) return;
         std::erase_if(attackers, [&](const Unit* attacker) { return !IsWorthAnswering(*attacker); });
-        Unit* target = FindBestTargetInList(unit, attackers, guests, true);
+        Unit* target = ChooseTargetFor(guests, weapons, attackers);
         if (!target) return;
         UnitOrder order = InitUnitOrder(otAttack, target->Position, target);
         order.automatic = true;

@@ -119,7 +119,8 @@ ContactFinding Look(Unit& unit, ContactField& field) {
 }
 
 // Gives members of groups that somebody sees anew.
-std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& field, std::vector<Unit*>& rescans) {
+std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, ContactField& field,
+                             std::vector<Unit*>& rescans) {
     std::vector<Unit*> sighted;
     auto tell = [&](Unit& unit, const ContactFinding& finding) {
         if (finding.isSeenWithLauncher) UpdateContactsSimplified(unit, field);
@@ -132,17 +133,38 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, ContactField& fiel
             !schedule.isSettled || IsDue(schedule, RadarContacts) || field.IsSearchDue(schedule, RadarContacts);
         return looksAnew ? SlotsOf(RadarContacts) : 0;
     };
+    auto trace = [](Unit& missile, ContactFinding& finding) {
+        if (finding.news && !TraceLauncher(missile, *finding.news)) finding.news = nullptr;
+    };
+    std::vector<Unit*> all = units;
+    all.insert(all.end(), missiles.begin(), missiles.end());
     // How well a unit sees may depend on what those before it were told.
     if (DoesReachChangeValues()) {
-        ForEachInTurn(units, 0, units.size(), reads, [&](Unit& unit, size_t) { tell(unit, Look(unit, field)); });
+        ForEachInTurn(all, 0, all.size(), reads, [&](Unit& unit, size_t) {
+            ContactFinding finding = Look(unit, field);
+            trace(unit, finding);
+            tell(unit, finding);
+        });
         return sighted;
     }
-    std::vector<ContactFinding> findings(units.size());
-    ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) { findings[i] = Look(unit, field); });
-    for (size_t i = 0; i < units.size(); i++) {
-        FetchToTell(units, findings, i);
-        tell(*units[i], findings[i]);
+    std::vector<ContactFinding> findings(all.size());
+    std::vector<char> waits(missiles.size());
+    ForEachAtOnce(all, reads, [&](Unit& unit, size_t i) {
+        const bool mustWait = i >= units.size() && (waits[i - units.size()] = MayBeLostFromSight(unit));
+        if (!mustWait) findings[i] = Look(unit, field);
+    });
+    auto tellOf = [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) {
+            FetchToTell(all, findings, i);
+            tell(*all[i], findings[i]);
+        }
+    };
+    tellOf(0, units.size());
+    for (size_t i = units.size(); i < all.size(); i++) {
+        if (waits[i - units.size()]) findings[i] = Look(*all[i], field);
+        trace(*all[i], findings[i]);
     }
+    tellOf(units.size(), all.size());
     return sighted;
 }
 
@@ -173,8 +195,7 @@ std::vector<Unit*> StepContacts() {
     const std::vector<Unit*> missiles = ListUnits(GetCurrentWorld()->missiles);
     field.BeginTick(units, missiles);
     std::vector<Unit*> rescans;
-    std::vector<Unit*> sighted = LookAtAll(units, field, rescans);
-    LookAtAll(missiles, field, rescans);
+    std::vector<Unit*> sighted = LookAtAll(units, missiles, field, rescans);
     ForEachAtOnce(
         missiles, [](const ContactSchedule&) { return 0u; }, [](Unit& missile, size_t) { NoteDefenders(missile); });
     for (const Unit* unit : rescans) unit->ContactSubject->isLookedAtAnew = true;

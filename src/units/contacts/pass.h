@@ -31,7 +31,9 @@ struct ContactSnapshot {
     bool isAwaited = true;        // perhaps: somebody lost it from sight and waits for it to show up again
     int32_t revealedTo = 0, hiddenFrom = 0;
     ByPlayer<Unit*> spotters{};   // by owner
-    uint32_t launcherReveal = 0;  // players who learn from where a missile came
+    uint32_t firstSeenBy = 0;     // players to whom a missile's way may tell where its launcher is
+    uint32_t launcherReveal = 0;  // of them those who learn it
+    bool hasOtherNews = false;
     float speed = 0;
     bool submerged = false;
     float distance = -1;          // to the spotter
@@ -70,6 +72,11 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time);
 // by side. It gives what others must be told of, one target after the other; null when there is nothing.
 using ContactNews = std::unique_ptr<ContactSnapshot>;
 ContactNews LookAtContacts(Unit& target, ContactField& field);
+// What a missile's way tells of its launcher depends on what is known of that one: it is worked out when all units have
+// been told of, and before the missiles. False when there is nothing left to tell.
+bool TraceLauncher(Unit& missile, ContactSnapshot& news);
+// Orders that change while units are told of may matter to the look at a missile: then it has to wait for them.
+bool MayBeLostFromSight(const Unit& missile);
 bool TellOfContacts(Unit& target, ContactSnapshot& news);  // true when somebody sees a member of a group anew
 struct ContactFinding {
     ContactNews news;

@@ -109,19 +109,13 @@ void PrepareVisibility(Unit& target) {
 // ---- One pair ----
 
 // The first sighting of a ballistic missile tells some radars from where it came.
-void NoteLauncher(Unit& target, int player, ContactSnapshot& snapshot) {
+void NoteFirstSight(Unit& target, int player, ContactSnapshot& snapshot) {
     if (!target.MissileType || !target.MissileType->Ballistic || !target.Route || !target.Host) return;
     if (GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
     VisibilityRecord& record = target.Visibility[player];
     if (record.ftseen <= target.Route->processed) return;
     record.ftseen = 0;
-    const Unit& launcher = *target.Host;
-    const VisibilityRecord& known = launcher.Visibility[player];
-    if (!known.ghost || !ArePointsNearlyEqual(GetSeenPosition(launcher, known), launcher.Position))
-        snapshot.launcherReveal |= 1u << player;
-    ForEachPlayer(GetRadarPartners(player), [&](int partner) {
-        if (!launcher.Visibility[partner].ghost) snapshot.launcherReveal |= 1u << partner;
-    });
+    snapshot.firstSeenBy |= 1u << player;
 }
 
 void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, ContactSnapshot& snapshot) {
@@ -137,7 +131,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
     };
     see(spotter.Owner);
     ForEachPlayer(GetRadarPartners(spotter.Owner) & ~(target.Owner >= 0 ? 1u << target.Owner : 0), see);
-    if (findsLauncher) NoteLauncher(target, spotter.Owner, snapshot);
+    if (findsLauncher) NoteFirstSight(target, spotter.Owner, snapshot);
 }
 
 float GetRadarRange(const RadarType& radar, const Unit& spotter, Unit& target) {
@@ -403,7 +397,7 @@ uint32_t ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
 }
 
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
-    if (snapshot.launcherReveal || !snapshot.betrayed.empty()) return true;
+    if (!snapshot.betrayed.empty()) return true;
     if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
         return true;
     bool hasNews = false;
@@ -423,12 +417,15 @@ void HoldBack(Unit& target, ContactSnapshot& snapshot) {
     }
 }
 
+void ShowOutcome(Unit& target, const ContactSnapshot& snapshot) {
+    for (int player = 0; player < MaxPlayers; player++) Show(target.Visibility[player], snapshot.after[player]);
+}
+
 bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
+    ShowOutcome(target, snapshot);
     bool seenAnew = false;
-    for (int player = 0; player < MaxPlayers; player++) {
-        Show(target.Visibility[player], snapshot.after[player]);
+    for (int player = 0; player < MaxPlayers; player++)
         seenAnew |= snapshot.after[player].vis && !snapshot.before[player].ghost;
-    }
     for (int player = 0; player < MaxPlayers; player++)
         if (player != target.Owner && HasChanged(snapshot.before[player], snapshot.after[player]))
             SendUnitVisibility(target, player);
@@ -571,12 +568,39 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     if (field.BeginSearch(target, RadarContacts))
         ExamineOrWait(target, FarSpotters, field.FindSpotters(target, ContactField::Unknown).items, examine);
     CoverageStep(target, snapshot, field);
-    if (!HasNews(target, snapshot)) {
+    snapshot.hasOtherNews = HasNews(target, snapshot);
+    if (!snapshot.hasOtherNews && !snapshot.firstSeenBy) {
         EndLook(target, snapshot);
         return nullptr;
     }
     HoldBack(target, snapshot);
     return std::make_unique<ContactSnapshot>(std::move(snapshot));
+}
+
+bool TraceLauncher(Unit& missile, ContactSnapshot& news) {
+    ForEachPlayer(news.firstSeenBy, [&](int player) {
+        const Unit& launcher = *missile.Host;
+        const VisibilityRecord& known = launcher.Visibility[player];
+        if (!known.ghost || !ArePointsNearlyEqual(GetSeenPosition(launcher, known), launcher.Position))
+            news.launcherReveal |= 1u << player;
+        ForEachPlayer(GetRadarPartners(player), [&](int partner) {
+            if (!launcher.Visibility[partner].ghost) news.launcherReveal |= 1u << partner;
+        });
+    });
+    if (news.launcherReveal || news.hasOtherNews) return true;
+    ShowOutcome(missile, news);
+    EndLook(missile, news);
+    return false;
+}
+
+bool MayBeLostFromSight(const Unit& missile) {
+    const ContactSchedule* schedule = missile.ContactSchedule.get();
+    if (!schedule || !schedule->isSettled) return false;
+    return std::ranges::any_of(schedule->watchers, [](const ContactEvent& watcher) {
+        const bool flies = watcher.parameter;
+        return flies && IsCurrent(watcher) &&
+               (watcher.subject->unit->Group || IsPendingHostedLaunch(*watcher.subject->unit));
+    });
 }
 
 bool TellOfContacts(Unit& target, ContactSnapshot& news) {

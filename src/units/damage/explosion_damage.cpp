@@ -51,8 +51,12 @@ class Bystanders {
         m_asked = 0;
         SideBySide(units.size(), [&](size_t i) {
             constexpr size_t lead = 8;
-            if (i + lead < units.size()) __builtin_prefetch(&units[i + lead]->Position);
+            if (i + lead < units.size()) {
+                __builtin_prefetch(&units[i + lead]->Position);
+                __builtin_prefetch(&units[i + lead]->KnownTo);
+            }
             SetPlace(i, units[i]->Position.vector);
+            m_groups[i / Group::Size].knownTo[i % Group::Size] = units[i]->KnownTo;
         });
     }
     void Forget() { m_units.clear(); }
@@ -94,24 +98,35 @@ class Bystanders {
         // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell
         // them.
         std::array<uint32_t, Size> misjudgedBy;
+        std::array<uint16_t, Size> knownTo;
     };
 
+    // A unit that the player may know.
     static uint32_t Misjudges(int player, const Unit& unit) {
-        if (!(unit.KnownTo >> player & 1)) return 0x10000u << player;
         const VisibilityRecord& known = unit.Visibility[size_t(player)];
         if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return 0;
         return (known.ghost ? 0x10001u : 0x10000u) << player;
     }
     void Ask(int player) {
         m_asked |= 1u << player;
-        SideBySide(m_units.size(), [&](size_t i) {
-            constexpr size_t lead = 8;
-            if (i + lead < m_units.size()) {
-                __builtin_prefetch(&m_units[i + lead]->KnownTo);
-                __builtin_prefetch(&m_units[i + lead]->Visibility[size_t(player)]);
+        std::vector<size_t> known;  // most units are known to few
+        for (size_t i = 0; i < m_units.size(); i++) {
+            Group& group = m_groups[i / Group::Size];
+            if (group.knownTo[i % Group::Size] >> player & 1)
+                known.push_back(i);
+            else
+                group.misjudgedBy[i % Group::Size] |= 0x10000u << player;
+        }
+        constexpr size_t lead = 12;
+        for (size_t next = 0; next < known.size(); next++) {
+            if (next + lead < known.size()) {
+                const Unit& soon = *m_units[known[next + lead]];
+                __builtin_prefetch(&soon.Position);
+                __builtin_prefetch(&soon.Visibility[size_t(player)]);
             }
+            const size_t i = known[next];
             m_groups[i / Group::Size].misjudgedBy[i % Group::Size] |= Misjudges(player, *m_units[i]);
-        });
+        }
     }
 
     std::vector<Unit*> m_units;

@@ -23,6 +23,7 @@ bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false,
 bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
 Unit* FindLocalHostForType(const UnitType& type);  // a unit of the local player's with room for one more
+int CountLocalRoomForType(const UnitType& type);
 Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders);  // among its own guests
 // What the slots lack, and who is too many.
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,

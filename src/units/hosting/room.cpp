@@ -140,20 +140,30 @@ bool IsSupplied(const Unit& host, bool ignoreZones) {
     return host.Type->CanAccessUnitStockpile || ignoreZones || IsInSupplyArea(host);
 }
 
-bool HasRoomForType(const Unit& host, UnitType& base) {
+int32_t CountRoomInSlots(const Unit& host, UnitType& base) {
     const Slot slot = FindSlotFor(*host.Type, &base);
-    if (slot.capacity <= 0) return false;
+    if (slot.capacity <= 0) return 0;
     if (slot.hangar) {
         int32_t space = GetSpaceLeft(host, HangarTypes(*host.Type, false), nullptr);
         for (const UnitTypeCountNode& pending : host.PendingHostedRequests)
             if (pending.type == &base) space -= base.HangarSpaceRequired;
-        return space >= base.HangarSpaceRequired;
+        return space < base.HangarSpaceRequired ? 0 : std::max(space / std::max(base.HangarSpaceRequired, 1), 1);
     }
     int32_t places = slot.capacity - CountLaunchedFamily(host, base);
     for (const HostedEntry& hosted : host.Hosted) places -= hosted.unit->Type == &base;
     for (const UnitTypeCountNode& pending : host.PendingHostedRequests)
         if (pending.type == &base) places -= pending.count;
-    return places > 0;
+    return std::max(places, 0);
+}
+
+// For so many more of the type, with the places on its own guests.
+int32_t CountRoom(const Unit& host, UnitType& base, bool inactiveHost, bool ignoreZones) {
+    if (!CanTakeGuests(host, inactiveHost)) return 0;
+    if (const int32_t room = CountRoomInSlots(host, base)) return IsSupplied(host, ignoreZones) ? room : 0;
+    int32_t room = 0;
+    if (!FindSlotFor(*host.Type, &base).hangar)
+        for (const HostedEntry& hosted : host.Hosted) room += CountRoom(*hosted.unit, base, true, true);
+    return room;
 }
 
 }  // namespace
@@ -175,19 +185,21 @@ bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, 
 }
 
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones) {
-    if (!CanTakeGuests(host, inactiveHost)) return false;
-    UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
-    const Slot slot = FindSlotFor(*host.Type, &base);
-    if (HasRoomForType(host, base)) return IsSupplied(host, ignoreZones);
-    if (slot.hangar) return false;
-    return std::ranges::any_of(
-        host.Hosted, [&](const HostedEntry& hosted) { return CanHostUnitType(*hosted.unit, base, true, true); });
+    return CountRoom(host, *GetBaseStateType(const_cast<UnitType&>(type)), inactiveHost, ignoreZones) > 0;
 }
 
 Unit* FindLocalHostForType(const UnitType& type) {
     for (const UnitNode& node : GetCurrentWorld()->units)
         if (node.unit->Owner == LocalPlayer && CanHostUnitType(*node.unit, type, false, false)) return node.unit;
     return nullptr;
+}
+
+int CountLocalRoomForType(const UnitType& type) {
+    UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
+    int room = 0;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == LocalPlayer) room += CountRoom(*node.unit, base, false, false);
+    return room;
 }
 
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,

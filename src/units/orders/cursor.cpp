@@ -190,7 +190,7 @@ struct Command {
             return {order};
         }
         const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
-        if (!landing) return {order};
+        if (!landing) return {};
         auto via = [&](const LandingStructWater& place, uint8_t options) {
             return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
         };

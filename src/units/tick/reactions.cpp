@@ -35,6 +35,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 namespace {
 
@@ -148,11 +149,11 @@ void FindNewHost(Unit& unit) {
     }
     Unit* nearest = nullptr;
     float best = std::numeric_limits<float>::max();
-    for (Unit& host : FetchFronts(GetCurrentWorld()->units)) {
-        if (&host == &unit || host.Owner != unit.Owner || host.Type->HostingSlotCount == 0) continue;
-        float distance = DistanceKmToUnit(unit, &host);
-        if (distance >= best || !CanHostUnit(host, unit)) continue;
-        nearest = &host;
+    for (Unit* host : ListHostsOnMap()) {
+        if (host == &unit || host->Owner != unit.Owner) continue;
+        float distance = DistanceKmToUnit(unit, host);
+        if (distance >= best || !CanHostUnit(*host, unit)) continue;
+        nearest = host;
         best = distance;
     }
     SetHost(unit, nearest);

@@ -85,7 +85,9 @@ void DrawNetworkOverlay() {
     constexpr Color White{1, 1, 1, 1};
     const int64_t now = GetRealTick();
     Lines lines;
-    lines.bottom = static_cast<float>(DisplaySize.height) - SkinHeight(Main2_Bottom);
+    // Above the round buttons, which reach into the middle of a small screen.
+    lines.bottom = static_cast<float>(DisplaySize.height) + hudkit::OffsetY(MiniMenu2_Background) +
+                   hudkit::OffsetY(Main2_Research_Button);
     if (displayWorld && !displayWorld->gameOver) ShowNotices(lines);
     for (const NetPeer& peer : Session.laggingPeers) {
         if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= now)

@@ -27,7 +27,8 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     Session.leftPeers.splice(Session.leftPeers.begin(), Session.connectedPeers, found);
     NetPeer& peer = *found;
     peer.lastHeard = GetRealTick() + PeerNoticeTicks;
-    bool inGame = Session.sessionState == InGame || Session.startReceived;
+    const bool coming = IsWorldBeingReceived() || Session.joinPhase == Rejoined;  // this process, into a running game
+    const bool inGame = Session.sessionState == InGame || Session.startReceived || coming;
     if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
     if (Session.isHost) {
         // One that the lobby reported as gone may be in it again by now.

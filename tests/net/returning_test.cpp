@@ -1,6 +1,8 @@
 #include "headless_game.h"
 #include "net/messages/chat.h"
+#include "net/messages/departure.h"
 #include "net/messages/peer_forms.h"
+#include "net/messages/reconnect.h"
 #include "remote_wire.h"
 #include "session/peers.h"
 
@@ -26,6 +28,27 @@ TEST(Returning, NobodyComesBackAsAnotherWhoseIdHeHasHit) {
     Receive(request, WirePeer);
     ASSERT_TRUE(FindConnectedPeer(WirePeer));
     EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, 1);
+}
+
+TEST(Returning, WhoDropsOutWhileSomebodyComesToWatchKeepsHisSide) {
+    HeadlessGame game;
+    ConnectWire(0, 1, true);
+    constexpr uint64_t Third = WirePeer + 1;
+    NetPeer third;
+    third.steamId = Third;
+    third.idText = SteamIdToText(Third);
+    third.slot = 2;
+    Session.connectedPeers.push_back(third);
+    Session.sessionState = EnteringLobby;
+    Session.joinPhase = AwaitingWorld;
+
+    Receive(Encode(PeerLeaves{Third}), WireHost);
+    EXPECT_FALSE(FindConnectedPeer(Third));
+    EXPECT_FALSE(PlayerTable[2].Active);
+    Receive(Encode(RejoinAccepts{third.idText, Third, ""}), WireHost);
+    ASSERT_TRUE(FindConnectedPeer(Third));
+    EXPECT_EQ(FindConnectedPeer(Third)->slot, 2);
+    EXPECT_TRUE(PlayerTable[2].Active);
 }
 
 TEST(CommonPace, AWorldNeverGoesBackWhateverItsProgramSays) {

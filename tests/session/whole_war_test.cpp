@@ -42,6 +42,7 @@ TEST(WholeWar, ARegionIsTakenByPlanWhileComputerPlayersThinkPanelsAreOpenAndGame
     ToggleRightPanel();
     game.SetSpeed(4);
     for (int save = 0; save < 20 && italy.Owner != 0; save++) {
+        for (int pass = 0; pass < 50; pass++) game.screen->Pass();  // whatever the head world does
         game.Frames(50);
         EXPECT_TRUE(QuickSave(false));
     }

@@ -79,6 +79,15 @@ TEST_F(Duties, AnAircraftThatWaitsComesHomeWhenItIsCalledBack) {
     EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 1500));
 }
 
+TEST_F(Duties, ASiloTakesNoOrderAgainstWhatIsTooNearForIt) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& near = Add("Tank", enemy, Near("Madrid", 300, 0));
+    Unit& far = Add("Tank", enemy, Near("Moscow", 60, 0));
+    EXPECT_FALSE(Click(silo, CursorAttack, near.Position, &near));
+    EXPECT_TRUE(Click(silo, CursorAttack, far.Position, &far));
+    Play(100);
+}
+
 // The blast comes in the tick in which it lands, when the world still lists it.
 TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));

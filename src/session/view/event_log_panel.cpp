@@ -6,6 +6,7 @@
 #include <numeric>
 #include <vector>
 
+#include "core/clock.h"
 #include "core/text/language.h"
 #include "core/text/tick_text.h"
 #include "core/ui_clock.h"
@@ -37,7 +38,7 @@ namespace {
 using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
-constexpr int GraceTicks = 25, KeyGraceTicks = 60;
+constexpr int GraceTicks = 25, KeyGraceTicks = 60, GraceFrames = 10;
 constexpr int PauseOnEventsText = 2385;
 constexpr int TextSize = 3;
 constexpr int NoEntry = -1;
@@ -58,7 +59,8 @@ struct Panel {
     bool announced = true;     // to the tutorial
     bool openedItself = false;
     int mouseRests = 0;  // UI ticks on it
-    int64_t autoPauseTick = -KeyGraceTicks;
+    int64_t autoPauseTick = -GraceFrames;
+    int64_t autoPauseRealTick = -KeyGraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
 } Log;
@@ -233,13 +235,19 @@ void OpenEventLogForPause(const Unit* ownUnit) {
     Log.stoppedGame = false;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
     Log.autoPauseTick = UITick;
+    Log.autoPauseRealTick = GetRealTick();
 }
 
 void ForgetAutoPausedUnit() { Log.autoPausedUnit = 0; }
 
-bool IsInAutoPauseGrace() { return IsLocalPlayerPausing() && UITick - Log.autoPauseTick < GraceTicks; }
+// In real time, or a slow machine would long ignore its player; but some frames must have shown him the pause.
+static bool HasJustPausedItself(int realTicks) {
+    return IsLocalPlayerPausing() &&
+           (UITick - Log.autoPauseTick < GraceFrames || GetRealTick() - Log.autoPauseRealTick < realTicks);
+}
 
-bool IsInKeyGrace() { return IsLocalPlayerPausing() && UITick - Log.autoPauseTick < KeyGraceTicks; }
+bool IsInAutoPauseGrace() { return HasJustPausedItself(GraceTicks); }
+bool IsInKeyGrace() { return HasJustPausedItself(KeyGraceTicks); }
 
 void ResumeAfterOrderTo(const Unit& unit) {
     if (!IsLocalPlayerPausing() || Log.wasPausing || Log.autoPausedUnit != unit.UID) return;

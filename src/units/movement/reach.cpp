@@ -184,8 +184,9 @@ UnitType* FindStrikeCapableTypeInAttackState(const Unit& unit, const Unit* targe
 }
 
 UnitType* FindStrikeCapableTypeWithApproach(const Unit& unit, const Unit* target, const GlobePoint& point) {
-    if (UnitType* type = FindStrikeCapableType(unit, target, point, {})) return type;
-    if (unit.Type->UnitClass > SubwaterClass || !MovesByItself(*unit.Type)) return nullptr;
+    const bool moves = MovesByItself(*unit.Type);  // what stands can't step back from a target that is too near
+    if (UnitType* type = FindStrikeCapableType(unit, target, point, {.checkMinRange = !moves})) return type;
+    if (unit.Type->UnitClass > SubwaterClass || !moves) return nullptr;
     AssumeAttackState attacks(unit);
     float nearest = GetMinAttackDistance(unit, target), farthest = GetLoadedRange(unit, target, {});
     if (farthest < nearest) return nullptr;

@@ -132,9 +132,9 @@ TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
 
 TEST_F(Duties, LaunchesAskedForInQuickSuccessionAreOfDifferentGuests) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
-    const size_t aboard = base.Hosted.size();
     for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", east, 60)));
-    EXPECT_TRUE(Play([&] { return base.Hosted.size() + 2 == aboard; }, 600));
+    ASSERT_TRUE(Play([&] { return base.CurrentOrder.size() == 2; }, 100));
+    EXPECT_NE(base.CurrentOrder.front().subject, base.CurrentOrder.back().subject);
 }
 
 TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {

@@ -130,6 +130,13 @@ TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000)) << "then it goes home";
 }
 
+TEST_F(Duties, LaunchesAskedForInQuickSuccessionAreOfDifferentGuests) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", east, 60)));
+    ASSERT_TRUE(Play([&] { return base.CurrentOrder.size() == 2; }, 100));
+    EXPECT_NE(base.CurrentOrder.front().subject, base.CurrentOrder.back().subject);
+}
+
 TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));

@@ -139,7 +139,7 @@ void SetPreferredHosted(Unit& host, const Unit& guest) {
 Unit* FindHostedUnitOfType(const Unit& unit, const UnitType& type, bool skipLaunchSubjects) {
     UnitWalk launching;
     if (skipLaunchSubjects)
-        for (const UnitOrder& order : unit.CurrentOrder)
+        for (const UnitOrder& order : GetLatestOrders(unit))
             if (order.kind == otLaunchAircraft && order.subject) launching.Mark(*order.subject);
     return ChoosePreferred(unit, [&](const Unit& guest) { return guest.Type == &type && !launching.IsMarked(guest); });
 }

@@ -145,7 +145,7 @@ struct Command {
 
     GlobePoint GetStart() const {
         GlobePoint start = unit.Position;
-        for (const UnitOrder& order : unit.CurrentOrder)
+        for (const UnitOrder& order : GetLatestOrders(unit))
             if (ContinuesWay() && IsWaypoint(order)) start = order.point;
         return start;
     }

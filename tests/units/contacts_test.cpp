@@ -204,6 +204,23 @@ class ManyContacts : public Contacts {
     const size_t usual = ManyUnits;
 };
 
+// Each tick goes by what held when it began, whoever is looked at first.
+TEST_F(ManyContacts, WhoIsJammedSeesWorseFromTheNextTickOn) {
+    PutBeside(enemy, ship, 0.8f * GetRange(ship, enemy));
+    Unit& jammer = Add("JammerTruck", 0, 0, 0);
+    jammer.Missiles = GetMissilesForUnit(jammer.Type->WeaponConfigs.front(), jammer);
+    for (auto [jammed, other] : {std::pair(&ship, &enemy), std::pair(&enemy, &ship)}) {
+        jammer.Owner = other->Owner;
+        PutBeside(jammer, *jammed, 10);
+        for (Unit* unit : {&ship, &enemy, &jammer}) ResetContacts(*unit);
+        const VisibilityRecord& known = other->Visibility[size_t(jammed->Owner)];
+        Look();
+        EXPECT_TRUE(known.vis) << jammed->Owner;
+        Look();
+        EXPECT_FALSE(known.vis) << jammed->Owner;
+    }
+}
+
 TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
     for (int i = 0; i < 150; i++) Join();
     for (int tick = 0; tick < 1500; tick++) {

@@ -11,6 +11,7 @@
 #include "free_match.h"
 #include "invasion_report.h"
 #include "match_record.h"
+#include "session/event_monitor.h"
 #include "session/rule_editing.h"
 
 namespace {
@@ -221,6 +222,7 @@ double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
 
 void Play(const Options& options) {
     FreeMatch match(options.match);
+    AutoPauseOff.fill(true);  // a person who does nothing wouldn't go on
     MatchRecord record;
     InvasionReport invasions;
     PrintHead();

@@ -53,8 +53,8 @@ void MergeAlliances(int player, int other) {
 
 void InitAlliance(Alliance& alliance, int founder) {
     alliance = {};
-    alliance.name =
-        FormatText(GetUIString(2317), PlayerTable[founder].LocalizedName).substr(0, Alliance::MaxNameLength);
+    // LocalizedName goes with the colour, which a nation may have from another one.
+    alliance.name = FormatText(GetUIString(2317), PlayerTable[founder].ResolvedName).substr(0, Alliance::MaxNameLength);
     alliance.founder = static_cast<uint8_t>(founder);
 }
 

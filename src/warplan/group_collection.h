@@ -17,7 +17,7 @@ constexpr int RemainingTerritory = 255;  // the sea, and the land of whoever isn
 constexpr int FirstPlayerTerritory = 256;
 bool IsPlayerTerritory(int region);
 
-constexpr int AllSelectionGroups = 10;
+constexpr int AllSelectionGroups = 1 << 16;  // beyond the number of any group
 constexpr int PriorityCount = 3;  // 0 comes first
 
 // A selection group, a region or a circle: the first of them that is set.

@@ -103,6 +103,7 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     GoToWar(Gallia, Adria);
     AIPlan& garrison = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Paris"));
     garrison.Region = RegionOf("Paris").Index;
+    Unit& recruit = Put(Gallia, "Tank", At("Paris"));  // for the groups that are wanted
     Unit& intruder = Put(Adria, "Tank", At("Marseille"));
     for (int i = 0; i < 8; i++) Put(Adria, "Tank", At("Milan"));
     AIMissionSet set;
@@ -117,10 +118,10 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     EXPECT_EQ(france->Opponent, Adria);
     EXPECT_EQ(france->EnemySide.MainForce(), std::vector{&intruder});
     EXPECT_EQ(france->EnemySide.NearbyUnits.size(), 8u);
-    EXPECT_EQ(france->OwnSide.MainForce().size(), 2u);
+    EXPECT_EQ(france->OwnSide.MainForce().size(), 3u);
     EXPECT_EQ(france->PresentPlans, std::vector{&garrison});
-    EXPECT_TRUE(italy->OwnSide.NearbyUnits.empty());  // they are needed at home
-    EXPECT_NEAR(france->KeepRatio, 2 / 1.1f, 0.1f);
+    EXPECT_EQ(italy->OwnSide.NearbyUnits, std::vector{&recruit});  // the others are needed at home
+    EXPECT_NEAR(france->KeepRatio, 3 / 1.1f, 0.1f);
 
     std::vector<DemandList> byRegion(2);
     DemandList global;

@@ -66,7 +66,7 @@ class PlayedProgram {
     }
 
     void Click(Place place) { Hands(MoveTo(place) + " click 1"); }
-    void Drag(Place from, Place to) { Hands(MoveTo(from) + " mousedown 1 sleep 0.2 " + MoveTo(to) + " mouseup 1"); }
+    void Drag(Place from, Place to) { Hands(MoveTo(from) + " mousedown 1 " + MoveTo(to) + " mouseup 1"); }
     void Scroll(Place place, int steps) {
         Hands(MoveTo(place) + " click --delay 10 --repeat " + std::to_string(steps) + " 5");
     }

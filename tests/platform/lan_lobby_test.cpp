@@ -1,6 +1,7 @@
 #include "platform/lan_lobby.h"
 
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 
 #include <gmock/gmock.h>
@@ -320,6 +321,10 @@ class SilentCaller {
         bind(m_socket.Descriptor(), reinterpret_cast<const sockaddr*>(&own), sizeof own);
         connect(m_socket.Descriptor(), reinterpret_cast<const sockaddr*>(&there), sizeof there);
     }
+    bool IsThrough() const {
+        pollfd writable{m_socket.Descriptor(), POLLOUT, 0};
+        return poll(&writable, 1, 60000) == 1;
+    }
 
   private:
     static sockaddr_in Address(LanAddress address) { return {AF_INET, htons(address.port), {htonl(address.host)}, {}}; }
@@ -330,7 +335,7 @@ TEST_F(Lobby, SilentConnectionsKeepNobodyOut) {
     const LobbyListing listing = Find();
     std::vector<SilentCaller> silent;
     for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 4, listing.address);
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    for (const SilentCaller& caller : silent) EXPECT_TRUE(caller.IsThrough());
     Join(ben, listing);
 }
 

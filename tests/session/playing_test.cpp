@@ -11,6 +11,7 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_states.h"
 #include "online/hosted_game.h"
+#include "remote_wire.h"
 #include "script/builtin_call.h"
 #include "seams/turns.h"
 #include "seams/units.h"
@@ -50,6 +51,13 @@ TEST(Playing, AGameRunsOnScreenAndAnotherOneAfterIt) {
         EXPECT_TRUE(GameLoop.exitRequested);
         game.Start(next, 1);
     }
+
+    // Who comes back to a game of several people when it is over has nothing to join again.
+    ConnectWire(0, 1, true);
+    referenceWorld->gameOver = true;
+    game.screen.reset();
+    game.Enter();
+    EXPECT_FALSE(NetworkGameUnfinished);
 }
 
 TEST(Playing, UnitsArePlacedSelectedAndOrderedWithTheMouse) {

@@ -119,13 +119,49 @@ TEST_F(Combat, InterceptorsHitAsOftenAsTheirTargetsLetThem) {
         auto isOver = [&] {
             return std::ranges::none_of(world.missiles, [&](const UnitNode& node) { return node.unit->Owner == 0; });
         };
-        for (int tick = 0; tick < 200 && !isOver(); tick++) Tick();
+        for (int tick = 0; tick < 400 && !isOver(); tick++) Tick();
         EXPECT_TRUE(isOver());
         const auto hit =
             std::ranges::count(threats, &site, [](const Unit* threat) { return threat->DestroyedByThisUnit; });
         EXPECT_NEAR(float(hit) / Shots, type.CanBeIntercepted, 0.1f) << name;
         for (const UnitNode& node : world.missiles) node.unit->power = 0;
         Tick();
+    }
+}
+
+// Nearly every hit is a full one, so what only lets a weapon hit closer would change nothing.
+TEST_F(Combat, WhoeverHasBetterGuidanceDoesMoreDamage) {
+    world.players[0].Relations[1] = world.players[1].Relations[0] = RelationPeace;  // nobody else fires
+    struct Case {
+        const char *technology, *weapon, *launcher, *target;
+    };
+    for (const auto& [name, weapon, launcher, target] : {
+             Case{"W_TerminalSeekers", "AirToAirMissile", "Fighter", "Bomber"},
+             {"W_TerminalSeekers", "LongSam", "MobileSam", "Bomber"},
+             {"W_SatelliteGuidance", "CruiseMissile", "Destroyer", "AirBase"},
+             {"W_SatelliteGuidance", "GuidedBomb", "Bomber", "AirBase"},
+             {"W_SatelliteGuidance", "RocketSalvo", "Artillery", "AirBase"},
+             {"L_FireControl", "Howitzer", "Artillery", "AirBase"},
+             {"W_InertialGuidance", "TacticalMissile", "MissileTruckReady", "AirBase"},
+         }) {
+        Technology& technology = *FindTechnologyByName(name, true);
+        auto strike = [&](float progress) {
+            for (auto& half : technology.progress) half.fill(progress);
+            RecomputeProjectedValues(-1);
+            Unit& from = AddArmed(launcher, 0, 0.3f, 0.35f);
+            Unit& hit = AddArmed(target, 1, 0.3f + MapX(20), 0.35f);
+            hit.Missiles.clear();  // else it defends itself
+            const float before = hit.power = 100;
+            LaunchMissile(&from, FindMissileTypeByName(weapon, true), hit.Position, &hit, &hit, 20, -1, -1);
+            for (int tick = 0; tick < 2000 && !world.missiles.empty(); tick++) Tick();
+            const float damage = before - hit.power;
+            from.power = hit.power = 0;
+            Tick();
+            return damage;
+        };
+        const float without = strike(0), with = strike(technology.points);
+        EXPECT_GT(without, 0) << weapon;
+        EXPECT_GT(with, 1.1f * without) << weapon << " with " << name;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "planning_game.h"
 #include "session/files/saved_games.h"
 #include "state/map/region.h"
+#include "units/selection_group.h"
 #include "warplan/bucket_sort.h"
 #include "warplan/plan_files.h"
 #include "warplan/view/panel_parts.h"
@@ -183,6 +184,12 @@ TEST_F(Plans, AreasNarrowWhatIsGathered) {
     for (const auto& [areas, expected] : cases) {
         collection.Areas = areas;
         EXPECT_TRUE(std::ranges::is_permutation(UnitsOf(Gather(collection, OwnUnits)), expected)) << areas.size();
+    }
+    for (int number : {2, 10}) {
+        FindOrAddGroup(LocalPlayer, number).members = {{&abroad, abroad.UID}};
+        collection.Areas.clear();
+        collection.ToggleSelectionGroup(number);
+        EXPECT_THAT(UnitsOf(Gather(collection, OwnUnits)), testing::ElementsAre(&abroad)) << "group " << number;
     }
 }
 

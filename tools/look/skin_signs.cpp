@@ -228,7 +228,10 @@ void DrawSigns(Sheet& sheet, const Icons& icons, const Face& bold) {
     final.Fill(Band({32, 32}, 23, 27), kCold);
     final.Fill(Disc({32, 32}, 6), kCold);
     sheet.Put(FinalPosition_Mark, final);
-    icons.Draw(attack, "order_attack", 2, 2, 60, kDanger);
+    // Fine, as it lies over the target, at up to twice this size.
+    attack.Fill(Band({32, 32}, 22, 27), Faded(kInk, 0.4));
+    attack.Fill(Band({32, 32}, 23.3, 25.7), kDanger);
+    for (int i = 0; i < 4; i++) attack.Fill(Rect(30.8, 1, 2.4, 15).Turned(i * 90, {32, 32}), kDanger);
     sheet.Put(AttackPosition_Mark, attack);
 }
 

@@ -51,9 +51,9 @@ bool LacksVitalSupport(const AIRegionMission& mission, const AIStrategy& strateg
 void ComputeMissionForceRatio(AIRegionMission& mission, const AIStrategy& strategy, bool nuclearEdge) {
     const MissionSide& own = mission.OwnSide;
     std::vector<Unit*> forces;
-    for (const MemberRequest& request : mission.PendingRequests)
-        if (request.Candidate && !Holds(forces, request.Candidate)) forces.push_back(request.Candidate);
     for (const auto* units : {&own.TransitUnits, &own.MainForce(), &own.AwayUnits}) Append(forces, *units);
+    for (const MemberRequest& request : mission.PendingRequests)  // some stand there already
+        if (request.Candidate && !Holds(forces, request.Candidate)) forces.push_back(request.Candidate);
 
     const bool hopeless = mission.Kind == InvadeMission && (forces.size() < mission.Region->Cities.size() ||
                                                             (!nuclearEdge && LacksVitalSupport(mission, strategy)));

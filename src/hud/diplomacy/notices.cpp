@@ -40,7 +40,7 @@ Notice LeavingNotice(int player, int other) {
         notice.text = GetUIString(other == LocalPlayer ? 2396 : 2392);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {
         int founder = std::min<int>(GetCurrentWorld()->alliances[alliance].founder, MaxPlayers - 1);
-        notice.text = FormatText(GetUIString(2394), NameOfNation(player), PlayerTable[founder].LocalizedName);
+        notice.text = FormatText(GetUIString(2394), NameOfNation(player), NameOfNation(founder));
         notice.lamp = PaletteWarning;
     }
     return notice;

@@ -159,8 +159,8 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
         commands[MoveButton].label = GetUIString(RelocateText);
         commands[MoveButton].locked = false;
     }
-    commands[StateUpButton].label = GetUIString(type.HighStateStringIDX);
-    commands[StateDownButton].label = GetUIString(type.LowStateStringIDX);
+    if (type.HighState) commands[StateUpButton].label = GetUIString(type.HighStateStringIDX);
+    if (type.LowState) commands[StateDownButton].label = GetUIString(type.LowStateStringIDX);
 
     const bool supplied = ReachesStockpile(unit) || IsShip(unit);
     PanelCommand& resupply = commands[ResupplyButton];

@@ -163,7 +163,8 @@ void NoteHowTheGameEnded() {
 GameScreen::GameScreen() : m_outerScreen(ActiveScreen), m_uiTick(UITick), m_frame(FrameCounter) {
     ActiveScreen = ScreenGame;
     GameLoop.exitRequested = LeaveGameRequested = false;
-    NetworkGameUnfinished = GameLoop.networkGameAtStart = IsNetworkGame();
+    GameLoop.networkGameAtStart = IsNetworkGame();
+    NetworkGameUnfinished = IsNetworkGame() && !referenceWorld->gameOver;  // who comes back late sees the results alone
     UseHudSkin(CurrentMap->UIToUse);
     if (!HudExists()) ResetHud();
     ResetViewInput();

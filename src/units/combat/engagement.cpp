@@ -547,7 +547,7 @@ void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
     NoteMissilesToStop(unit, contacts);
-    const bool mayEvaluate = unit.EngageCountdown == 0 || (unit.AttackReadiness > 0 && IsUnderway(unit));
+    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     if (contacts.hasMissilesComing) contacts.missilesComing.clear();
     contacts.hasMissilesComing = false;
     if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {

@@ -33,7 +33,7 @@ static const DefaultKey DefaultKeys[] = {
     {9, ALLEGRO_KEY_J},          // journal
     {10, ALLEGRO_KEY_G},         // globe or flat map
     {11, ALLEGRO_KEY_T},         // territories
-    {12, ALLEGRO_KEY_R},         // ranges
+    {12, ALLEGRO_KEY_R},         // radar coverage
     {13, ALLEGRO_KEY_P},         // production
     {14, ALLEGRO_KEY_O},         // diplomacy
     {15, ALLEGRO_KEY_F5},        // quick save
@@ -44,11 +44,11 @@ static const DefaultKey DefaultKeys[] = {
     {24, ALLEGRO_KEY_K},        {25, ALLEGRO_KEY_M},                           // held: move, attack, follow
     {26, ALLEGRO_KEY_A},        {27, ALLEGRO_KEY_F},  {28, ALLEGRO_KEY_LEFT},  // scroll
     {29, ALLEGRO_KEY_RIGHT},    {30, ALLEGRO_KEY_UP}, {31, ALLEGRO_KEY_DOWN}, {32, ALLEGRO_KEY_ENTER},  // chat
-    {33, ALLEGRO_KEY_Y},                                                                                // relations
+    {33, ALLEGRO_KEY_Y},                                                                                // terrain
     {34, ALLEGRO_KEY_S},                                                                                // research
     {53, ALLEGRO_KEY_TAB},                                                                              // all units
     {54, ALLEGRO_KEY_B},  // keep an eye on a unit
-    {55, ALLEGRO_KEY_H},  // highlights
+    {55, ALLEGRO_KEY_H},  // unit filter
 };
 constexpr int FirstGroupSelection = 35, FirstGroupAssignment = 44, GroupCount = 9;
 

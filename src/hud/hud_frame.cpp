@@ -200,7 +200,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     const bool panelShown = IsAnySidePanelShown(), unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost;
     float limit = ScreenHeight() + OffsetY(MiniMenu2_Background) + OffsetY(Main2_Research_Button) - Sy(64);
     if (panelShown)
-        ForgetPlanStripHover();
+        ForgetPlanHover();
     else
         limit = std::min(limit, DrawPlansAndGroups(hud));
     if (!unitShown) {
@@ -224,8 +224,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
     FinishLayer();
     DrawPlanMenu();
-    DrawOpenPlan();
-    if (panelShown) DrawPanelTooltips(hud, LocalPlayer);
+    panelShown ? DrawPanelTooltips(hud, LocalPlayer) : DrawOpenPlan();  // it waits behind a panel
 }
 
 // For who only watches, and behind a briefing.

@@ -111,7 +111,7 @@ bool HandleRightPanelClick(GameHud& hud) {
 }
 
 bool HandlePlannerMouse(const MouseButtons& buttons) {
-    if (!IsPlanStripHovered() && !IsPlanOpen()) return false;
+    if (IsAnySidePanelShown() || (!IsPlanStripHovered() && !IsPlanOpen())) return false;
     if (!HandlePlanStripInput(buttons.press, buttons.click, buttons.rightClick)) return false;
     Play(ClickSound);
     return true;
@@ -266,5 +266,5 @@ bool HandleHudKey(const InputRecord& event) {
         HandleRenameEvent(hud, event);
         return true;
     }
-    return event.kind == KeyInput && IsPlanOpen() && HandleOpenPlanKey(event);
+    return event.kind == KeyInput && IsPlanOpen() && !IsAnySidePanelShown() && HandleOpenPlanKey(event);
 }

@@ -191,13 +191,17 @@ void DrawClock(GameHud& hud, SpeedDial& dial) {
     const std::string countdown = FormatEndGameCountdownText();
     const std::string text = countdown.empty() ? FormatElapsedGameTime() : countdown;
     // The width grows in steps, so that the changing figures don't shake the clock.
-    const float width = std::ceil(TextWidth(text, ClockSize) / Sx(20)) * Sx(20) + Sx(4);
-    const float length = ScreenWidth() - OffsetX(Clock_Pause_Frame) / 2 - width;
-    Box clock{(IsNetworkGame() ? length : ScreenWidth() - width) / 2, ScreenHeight() - Sy(64), width,
+    auto measure = [](const std::string& shown) {
+        return std::ceil(TextWidth(shown, ClockSize) / Sx(20)) * Sx(20) + Sx(4);
+    };
+    const float width = measure(text), room = ScreenWidth() - OffsetX(Clock_Pause_Frame) / 2;
+    Box clock{((IsNetworkGame() ? room : ScreenWidth()) - width) / 2, ScreenHeight() - Sy(64), width,
               LineHeight(ClockSize)};
     if (hud.unitPanelSize.x > 0) clock.x = std::max(clock.x, hud.unitPanelSize.x + Sx(16));  // a 4:3 screen is narrow
     if (const Replay* replay = GetReplay()) {
-        clock.x = length * GetPlayedPart(*replay, displayWorld->tick);
+        // The points stay where they are when the longer countdown takes the clock's place.
+        const float length = room - measure(FormatElapsedGameTime());
+        clock.x = std::min(length * GetPlayedPart(*replay, displayWorld->tick), room - width);
         DrawTimeLine(hud, clock, length, *replay);
     }
     Write(clock.x, clock.y, text, ClockSize, countdown.empty() ? PaletteText : PaletteRed);

@@ -18,7 +18,7 @@ constexpr int FirstPlayerTerritory = 256;
 bool IsPlayerTerritory(int region);
 
 constexpr int AllSelectionGroups = 1 << 16;  // beyond the number of any group
-constexpr int PriorityCount = 3;  // 0 comes first
+constexpr int PriorityCount = 3;             // 0 comes first
 
 // A selection group, a region or a circle: the first of them that is set.
 struct PlayerAIGroupArea {

@@ -22,6 +22,7 @@
 #include "session/view/order_input.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
+#include "ui/event_pump.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/launch.h"
@@ -51,6 +52,18 @@ TEST(Playing, AGameRunsOnScreenAndAnotherOneAfterIt) {
         EXPECT_TRUE(GameLoop.exitRequested);
         game.Start(next, 1);
     }
+
+    // At the border the mouse scrolls the map, but not on its way to another window.
+    const auto scrolls = [&] {
+        const GlobePoint before = CurrentMap->ViewCentre;
+        return game.RunUntil([&] { return CurrentMap->ViewCentre.DistanceTo(before) > 0; }, 30);
+    };
+    game.MoveMouse({0, 300});
+    EXPECT_TRUE(scrolls());
+    DisplayInactive = true;
+    game.Frames(100);  // it comes to rest
+    EXPECT_FALSE(scrolls());
+    DisplayInactive = false;
 
     // Who comes back to a game of several people when it is over has nothing to join again.
     ConnectWire(0, 1, true);

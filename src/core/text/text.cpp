@@ -199,7 +199,7 @@ const char* FormatCompactNumber(double value) {
     char* limit = buffer + RingBufferSize - 2;
     if (value == 0 || std::isnan(value))
         *end++ = '0';
-    else if (value < 100)
+    else if (value < 100 && (*suffix || value != std::trunc(value)))
         end = std::to_chars(buffer, limit, value, std::chars_format::fixed, value < 10 ? 2 : 1).ptr;
     else
         end = std::to_chars(buffer, limit, static_cast<int64_t>(std::min(value, 9e18))).ptr;

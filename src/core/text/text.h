@@ -45,7 +45,7 @@ void MaskLinksInText(std::string& text);  // asterisks in their place
 
 // These two give one of 16 texts that the calling thread uses in turn.
 const char* FormatThousands(int64_t value);     // 1,234,567
-const char* FormatCompactNumber(double value);  // magnitude alone: 0, 1.23, 45.6, 789, 12.3K, 4M
+const char* FormatCompactNumber(double value);  // magnitude alone: 0, 1.23, 45.6, 7, 789, 12.3K, 4M
 
 // A decimal number of a definition or save: a point, never the locale's comma. False when the text is none.
 bool ParseNumber(std::string_view text, double& value);

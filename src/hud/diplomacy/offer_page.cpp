@@ -116,10 +116,11 @@ std::string NameUnitsAbroad(int owner, int landlord) {
 void RefreshPossibleTypes(DiplomacyPanel& panel) {
     constexpr int KeptTicks = 20;
     PossibleItemTypes& possible = panel.possibleTypes;
-    if (possible.player == panel.player && std::ranges::equal(possible.lists, panel.offer.lists) &&
-        UITick - possible.uiTick < KeptTicks)
+    const int relation = GetLocalPlayerState().Relations[panel.player];
+    if (possible.player == panel.player && possible.relation == relation &&
+        std::ranges::equal(possible.lists, panel.offer.lists) && UITick - possible.uiTick < KeptTicks)
         return;
-    possible = {panel.player, {panel.offer.lists[0], panel.offer.lists[1]}, UITick, {}};
+    possible = {panel.player, relation, {panel.offer.lists[0], panel.offer.lists[1]}, UITick, {}};
     for (OfferSide side : {GiveSide, GetSide})
         for (int type = 0; type < OfferItemTypes; type++)
             if (IsOffered(panel, side, type)) possible.types[side].push_back(type);
@@ -422,10 +423,12 @@ void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint) {
     message.positioned = true;
     message.x = panel.answerPlace.x;
     message.y = panel.answerPlace.y - LineHeight(Size) / 2;
-    // Until the next answer, or until a counter-offer has been dealt with.
+    // Until the next answer or offer of ours, or until a counter-offer has been dealt with.
     message.belongs = [player = panel.player, number = ++answers, countered] {
-        return GetDiplomacyPanelPlayer() == player && number == answers &&
-               !(countered && TheHud().diplomacy.offer.IsEmpty() && !FindOpenOffer(player, LocalPlayer));
+        const OfferComposition& offer = TheHud().diplomacy.offer;
+        if (GetDiplomacyPanelPlayer() != player || number != answers) return false;
+        if (countered) return !offer.IsEmpty() || FindOpenOffer(player, LocalPlayer) != nullptr;
+        return (offer.IsEmpty() || offer.received) && offer.choosing < 0;
     };
 }
 

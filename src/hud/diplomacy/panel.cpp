@@ -296,7 +296,9 @@ void HandleDiplomacyPanelClick(DiplomacyPanel& panel, bool doubleClick) {
         RaiseTutorialEventInt("FACTION SELECTED", hover.player, hover.player);
     } else if (hover.player >= 0) {
         if (hover.player != LocalPlayer) ShowNoTalksNotice();
-    } else if (hover.tab != 0 && IsDiplomacyAllowed()) {
+    } else if (hover.tab != 0 && !IsDiplomacyAllowed()) {
+        if (hover.tab != panel.tab) ShowNoTalksNotice();
+    } else if (hover.tab != 0) {
         Play(PageSound);
         SetDiplomacyTab(panel, DiplomacyTab(hover.tab));
         if (hover.tab != AgreementsTab)

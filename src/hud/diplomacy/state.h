@@ -29,7 +29,7 @@ struct OfferComposition {
 
 // The types of items that could be added to the lists. To find that out takes long, so it is kept for some frames.
 struct PossibleItemTypes {
-    int player = -1;
+    int player = -1, relation = -1;
     OfferItemList lists[2];
     int64_t uiTick = 0;
     std::vector<int> types[2];  // by side

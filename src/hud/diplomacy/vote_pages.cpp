@@ -144,9 +144,9 @@ void DrawSubjectPicker(std::span<const Proposal> proposals, const Box& page, Dip
         panel.proposal = -1;
         return;
     }
-    // Nothing beside the open list takes a click.
+    // Beside the open list only the buttons that open another one take a click.
     panel.hover.vote = 0;
-    panel.hover.policy = panel.hover.proposal = -1;
+    panel.hover.policy = -1;
     panel.hover.leaveAlliance = panel.votes.hovered = false;
     OfferChoice(panel, panel.picker, {page.CentreX() + Sx(128), page.y - Sy(40), Sx(520), Sy(440)}, subjects,
                 GetUIString(proposal->listTitle));

@@ -66,15 +66,15 @@ std::string NameWinner() {
     return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
 }
 
-// How the war ended for the player, who isn't only watching.
-int GetOwnOutcomeText() {
-    if (!PlayerTable[LocalPlayer].Active) {
+// How the war ended for a player who didn't only watch.
+int GetOutcomeText(int player) {
+    if (!PlayerTable[player].Active) {
         const bool ownsLand =
-            std::ranges::any_of(CurrentMap->Regions, [](const auto& region) { return region->Owner == LocalPlayer; });
+            std::ranges::any_of(CurrentMap->Regions, [&](const auto& region) { return region->Owner == player; });
         return ownsLand ? WeGaveUpText : NoLandLeftText;
     }
     const std::vector<ScoreGroup> groups = RankAlliances();
-    return std::ranges::count(groups[0].members, LocalPlayer) ? WeHaveWonText : OthersAheadText;
+    return std::ranges::count(groups[0].members, player) ? WeHaveWonText : OthersAheadText;
 }
 
 std::string FormatRating(int player) {
@@ -118,8 +118,9 @@ void DrawAllianceTotals(float y) {
 void DrawTable() {
     DrawResultsTitle(NameWinner(), 10);
     float y = Sy(100) + 1.4f * LineHeight(10);
-    if (LocalPlayer >= 0 && !CurrentMap->ScenarioInfo) {
-        const int outcome = GetOwnOutcomeText();
+    const int own = Session.replayPlayer ? LocalPlayer : GetPlayerOfOwnAccount();
+    if (own >= 0 && !CurrentMap->ScenarioInfo) {
+        const int outcome = GetOutcomeText(own);
         Write(ScreenWidth() / 2, y, GetUIString(outcome), 7, outcome == WeHaveWonText ? PaletteGood : WarColour,
               Centre);
         y += 1.2f * LineHeight(7);
@@ -138,7 +139,7 @@ void DrawTable() {
     Paint(Main2_Science_Back_Top, {row.x, row.Bottom() - Sy(3), row.width, Sy(3)});
     for (int player : RankPlayers()) {
         row.y += row.height;
-        if (player == LocalPlayer) Paint(Main2_Science_Name, row);
+        if (player == own) Paint(Main2_Science_Name, row);
         const std::vector<std::string> cells = ListResults(player);
         for (int column = 0; column < columns; column++)
             WriteCentred(getCell(column), cells[column], FindFontSizeForWidth(cells[column], columnWidth, TableSize, 2),

@@ -14,6 +14,7 @@
 #include "session/simulation_thread.h"
 #include "session/view/game_keys.h"
 #include "state/map/map_struct.h"
+#include "ui/event_pump.h"
 #include "ui/game_input.h"
 #include "ui/input.h"
 #include "warplan/view/plan_editing.h"
@@ -198,6 +199,7 @@ bool IsAtScreenEdge(const ScreenPoint& point) {
 }
 
 bool IsEdgeScrollSuppressed() {
+    if (DisplayInactive) return true;  // the mouse has passed the border on its way to another window
     if (!ScrollWithMouseAtScreenBorderMainScreen || (IsAnySidePanelShown() && !GetPlacementUnit())) return true;
     if (IsPanDragActive() || WasDragReleasedRecently()) return true;
     constexpr ScreenPoint Nowhere{-1, -1};

@@ -12,7 +12,7 @@ struct UnitType;
 
 float DrawPlanStrip(float x, float radius);  // gives how far it gave way upwards
 void DrawPlanMenu();                         // of the hovered plan, over whatever else stands there
-void ForgetPlanStripHover();                 // in the frames in which the strip isn't drawn
+void ForgetPlanHover();                      // in the frames in which neither strip nor editor is drawn
 bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();
 bool IsMouseOverOpenPlan();

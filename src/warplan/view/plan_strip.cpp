@@ -184,6 +184,12 @@ void AddPlan() {
     if (const StrategicPlan* plan = OpenNewPlan()) RaiseTutorialEvent("NEW STRIKE PLAN", GetPlanSlotIndex(*plan));
 }
 
+void ForgetPlanStripHover() {
+    Menu.clear();
+    ThePlans.HoveredPlan = nullptr;
+    Hover = {};
+}
+
 }  // namespace
 
 float DrawPlanStrip(float x, float radius) {
@@ -238,10 +244,9 @@ void DrawPlanMenu() {
     }
 }
 
-void ForgetPlanStripHover() {
-    Menu.clear();
-    ThePlans.HoveredPlan = nullptr;
-    Hover = {};
+void ForgetPlanHover() {
+    ForgetPlanStripHover();
+    if (ThePlans.OpenPlan) GetPanelState(*ThePlans.OpenPlan).hover = {};
 }
 
 bool IsPlanStripHovered() { return ThePlans.HoveredPlan || Hover.addButton || IsMouseOverOpenPlan(); }

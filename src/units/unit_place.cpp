@@ -35,6 +35,12 @@ bool HasCeaseFireWith(const Unit& unit, int player) {
     return state && player >= 0 && player < MaxPlayers && (GetCeaseFireMask(*state) >> player & 1);
 }
 
+// Mostly there is no cease-fire, and no need to ask whose land it is.
+bool IsLandOfCeaseFire(const Unit& unit, float mapX, float mapY) {
+    const PlayerWorldState* state = GetOwnerState(unit);
+    return state && GetCeaseFireMask(*state) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY));
+}
+
 }  // namespace
 
 void ResetPlaceCache(Unit& unit) {
@@ -94,7 +100,7 @@ bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type) {
     if (IsPeaceTimerActive()) {
         if (!CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY)) return false;
-    } else if (HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY))) {
+    } else if (IsLandOfCeaseFire(unit, mapX, mapY)) {
         return false;
     }
     return SuitsTerrainAt(mapX, mapY, type);

@@ -84,17 +84,18 @@ int FindPressedHotkey(const InputRecord& event) {
     return found;
 }
 
-// Closes the first thing that is open.
+// Closes the first thing that is open. A panel of the whole screen hides the journal, so it goes first.
 bool CloseSomething() {
+    const bool panelOpen = IsLeftPanelOpen() || IsRightPanelOpen() || IsBottomPanelOpen();
     if (GetPlacementUnit()) {
         EndPlacement(true);
-    } else if (IsEventLogOpen()) {
+    } else if (IsEventLogOpen() && !panelOpen) {
         if (IsInKeyGrace()) return true;
         PlaySoundEffect(EventLogCloseSound);
         DismissEventLog();
     } else if (IsRenameBoxOpen()) {
         CloseRenameBoxIfOpen();
-    } else if (IsLeftPanelOpen() || IsRightPanelOpen() || IsBottomPanelOpen()) {
+    } else if (panelOpen) {
         CloseAllSidePanels();
     } else if (IsPlanOpen()) {
         if (CheckTutorialControlAllowed(TutorialControl::StrikePlannerCancel)) EndPlanEdit(false);

@@ -166,7 +166,6 @@ void ResolveCheckedMissileTypes() {
         }
     }
     for (UnitType* type : types) GatherTargetingChecks(*type);
-    NoteWhetherReachChangesValues();
     ClearCheckedMissileTypes();
 }
 

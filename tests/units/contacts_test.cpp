@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <random>
 
 #include "core/geometry/great_circle.h"
+#include "core/threads/parallel.h"
 #include "rules/radars/radar_type.h"
 #include "rules/units/values.h"
 #include "state/technology.h"
@@ -147,11 +149,11 @@ class ManyContacts : public Contacts {
     }
     ~ManyContacts() override { ManyUnits = usual; }
     float Fraction() { return float(random() % 10001) / 10000; }
-    void Join() {
+    void Join(const char* type = nullptr) {
         static constexpr std::array types{"Destroyer", "MissileBoat", "Artillery", "RadarTruck",
                                           "MobileSam", "Carrier",     "AirBase",   "RadarStation"};
-        Unit& unit = Add(types[random() % types.size()], int(random() % Owners), 0.3f + 0.04f * Fraction(),
-                         0.48f + 0.04f * Fraction());
+        if (!type) type = types[random() % types.size()];
+        Unit& unit = Add(type, int(random() % Owners), 0.3f + 0.04f * Fraction(), 0.48f + 0.04f * Fraction());
         if (!unit.Type->WeaponConfigs.empty())
             unit.Missiles = GetMissilesForUnit(unit.Type->WeaponConfigs.front(), unit);
         unit.HeadingNormal = PerpendicularAxis(unit.Position.vector, {Fraction(), Fraction(), Fraction()});
@@ -204,6 +206,23 @@ class ManyContacts : public Contacts {
     const size_t usual = ManyUnits;
 };
 
+// Each tick goes by what held when it began, whoever is looked at first.
+TEST_F(ManyContacts, WhoIsJammedSeesWorseFromTheNextTickOn) {
+    PutBeside(enemy, ship, 0.8f * GetRange(ship, enemy));
+    Unit& jammer = Add("JammerTruck", 0, 0, 0);
+    jammer.Missiles = GetMissilesForUnit(jammer.Type->WeaponConfigs.front(), jammer);
+    for (auto [jammed, other] : {std::pair(&ship, &enemy), std::pair(&enemy, &ship)}) {
+        jammer.Owner = other->Owner;
+        PutBeside(jammer, *jammed, 10);
+        for (Unit* unit : {&ship, &enemy, &jammer}) ResetContacts(*unit);
+        const VisibilityRecord& known = other->Visibility[size_t(jammed->Owner)];
+        Look();
+        EXPECT_TRUE(known.vis) << jammed->Owner;
+        Look();
+        EXPECT_FALSE(known.vis) << jammed->Owner;
+    }
+}
+
 TEST_F(ManyContacts, NobodyIsMissedWhereverHeComesFrom) {
     for (int i = 0; i < 150; i++) Join();
     for (int tick = 0; tick < 1500; tick++) {
@@ -228,4 +247,30 @@ TEST_F(ManyContacts, NobodyIsMissedInAWarOfThousands) {
     }
     EXPECT_GT(seen, 300);
     EXPECT_GT(reached, 1000);
+}
+
+// Jammers make some see worse while others are looked at.
+TEST(CrowdOfJammers, IsSeenTheSameHoweverManyThreadsLook) {
+    struct Crowd : ManyContacts {
+        void TestBody() override {}
+        std::vector<int32_t> Play() {
+            std::vector<int32_t> told;
+            int jammed = 0;
+            for (int i = 0; i < 1600; i++) Join(i % 8 ? nullptr : "JammerTruck");
+            for (int tick = 0; tick < 30; tick++) {
+                Look();
+                Move();
+                for (const UnitNode& node : world.units) {
+                    told.push_back(node.unit->InRangeBitscale);
+                    jammed += told.back() != 0;
+                    for (const VisibilityRecord& record : node.unit->Visibility) told.push_back(record.vis);
+                }
+            }
+            EXPECT_GT(jammed, 1000);
+            return told;
+        }
+    };
+    const std::vector<int32_t> together = std::make_unique<Crowd>()->Play();
+    const WorksAlone alone;
+    EXPECT_TRUE(std::make_unique<Crowd>()->Play() == together);
 }

@@ -86,7 +86,7 @@ ModifierCondition ReadModifierCondition(Parser& reader, bool asksSelf) {
             break;
         case InRangeFriendlyCondition:
         case InRangeEnemyCondition:
-            condition.checkedName = RegisterCheckedMissileType(name, true).name;
+            condition.checkedName = RegisterCheckedMissileType(name).name;
             break;
         case ExplosionCondition:
             condition.explosion = FindExplosionTypeByName(name);
@@ -198,7 +198,7 @@ void ClauseReader::ReadSubject() {
     subject.terrain = reader.MatchKeyword("Terrain");
     std::string name = reader.ReadString();
     if (subject.inRange) {
-        subject.modifier.checkedName = RegisterCheckedMissileType(name, true).name;
+        subject.modifier.checkedName = RegisterCheckedMissileType(name).name;
     } else if (subject.terrain) {
         RegisterCheckedTerrainName(name);
         subject.modifier.terrainName = name;

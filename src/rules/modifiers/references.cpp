@@ -17,27 +17,17 @@ static std::vector<CheckedMissileType> CheckedMissiles;
 static std::vector<CheckedMissileType> CheckedTerrains;
 static int NextCheckedIndex = 0;
 
-static CheckedMissileType& Register(std::vector<CheckedMissileType>& names, std::string_view name) {
-    for (CheckedMissileType& known : names)
+static const CheckedMissileType& Register(std::vector<CheckedMissileType>& names, std::string_view name) {
+    for (const CheckedMissileType& known : names)
         if (EqualNoCase(known.name, name)) return known;
     if (NextCheckedIndex >= MaxCheckedMissileTypes)
         FatalError("Too many checked missile types, max = %d\n", MaxCheckedMissileTypes);
     return names.emplace_back(CheckedMissileType{std::string(name.substr(0, 63)), NextCheckedIndex++});
 }
 
-const CheckedMissileType& RegisterCheckedMissileType(std::string_view name, bool changesValues) {
-    CheckedMissileType& checked = Register(CheckedMissiles, name);
-    checked.changesValues |= changesValues;
-    return checked;
-}
+const CheckedMissileType& RegisterCheckedMissileType(std::string_view name) { return Register(CheckedMissiles, name); }
 void RegisterCheckedTerrainName(std::string_view name) { Register(CheckedTerrains, name); }
 const std::vector<CheckedMissileType>& CheckedMissileTypes() { return CheckedMissiles; }
-
-static bool ReachChangesValues = false;
-void NoteWhetherReachChangesValues() {
-    ReachChangesValues = std::ranges::any_of(CheckedMissiles, &CheckedMissileType::changesValues);
-}
-bool DoesReachChangeValues() { return ReachChangesValues; }
 
 void ClearCheckedMissileTypes() {
     CheckedMissiles.clear();

@@ -15,15 +15,12 @@ struct TerrainTypeMap;
 struct CheckedMissileType {
     std::string name;
     int32_t index = 0;
-    bool changesValues = false;  // of units in its reach
 };
 constexpr int MaxCheckedMissileTypes = 32;
-const CheckedMissileType& RegisterCheckedMissileType(std::string_view name, bool changesValues);
+const CheckedMissileType& RegisterCheckedMissileType(std::string_view name);
 void RegisterCheckedTerrainName(std::string_view name);
 const std::vector<CheckedMissileType>& CheckedMissileTypes();  // in the order of their first mention
 void ClearCheckedMissileTypes();                               // both registers and the counter
-void NoteWhetherReachChangesValues();                          // before they are cleared
-bool DoesReachChangeValues();                                  // whether modifiers of the loaded rules ask for it
 
 // Puts the missile type in the place of its name.
 void ResolveCheckedType(Modifier& modifier, std::string_view name, MissileType* type);

@@ -442,7 +442,7 @@ void ReadCheckTargeting(Parser& reader, UnitType& type) {
     reader.ExpectKeyword("BY");
     do {
         MissileType* missile = ReadMissileName(reader);
-        RegisterCheckedMissileType(missile->Name, false);
+        RegisterCheckedMissileType(missile->Name);
         check.Weapons.insert(check.Weapons.begin(), MissileLoadEntry(missile, 1));
     } while (reader.MatchKeyword("OR"));
     reader.ExpectKeyword("Message");

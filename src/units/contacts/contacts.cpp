@@ -7,7 +7,6 @@
 #include <unordered_set>
 
 #include "rules/missiles/values.h"
-#include "rules/modifiers/references.h"
 #include "rules/radars/radar_type.h"
 #include "seams/turns.h"
 #include "state/units/unit_fetch.h"
@@ -140,15 +139,6 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     std::vector<Unit*> all;
     all.reserve(units.size() + missiles.size());
     for (const std::vector<Unit*>* list : {&units, &missiles}) all.insert(all.end(), list->begin(), list->end());
-    // How well a unit sees may depend on what those before it were told.
-    if (DoesReachChangeValues()) {
-        ForEachInTurn(all, 0, all.size(), reads, [&](Unit& unit, size_t) {
-            ContactFinding finding = Look(unit, field);
-            trace(unit, finding);
-            tell(unit, finding);
-        });
-        return sighted;
-    }
     std::vector<ContactFinding> findings(all.size());
     std::vector<char> waits(missiles.size());
     ForEachAtOnce(all, reads, [&](Unit& unit, size_t i) {

@@ -36,9 +36,9 @@ struct ContactSnapshot {
     bool hasOtherNews = false;
     float speed = 0;
     bool submerged = false;
-    float distance = -1;          // to the spotter
-    uint32_t checkedWeapons = 0;  // whose reach the target asks for
-    int32_t enemyCoverage = 0, allyCoverage = 0;
+    float distance = -1;                          // to the spotter
+    uint32_t checkedWeapons = 0;                  // whose reach the target asks for
+    int32_t enemyCoverage = 0, allyCoverage = 0;  // of them those in reach now, which the target doesn't show yet
 };
 
 // Examines what is due of a queue.

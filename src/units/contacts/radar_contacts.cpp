@@ -450,8 +450,6 @@ ContactSnapshot::ContactSnapshot(const Unit& target) {
     for (const TargetingCheck& check : target.Type->CheckTargeting)
         for (const MissileLoadEntry& weapon : check.Weapons)
             if (weapon.type && weapon.type->CheckedIndex >= 0) checkedWeapons |= 1u << weapon.type->CheckedIndex;
-    enemyCoverage = target.InRangeBitscale;
-    allyCoverage = target.InRangeBitscaleAllies;
 }
 
 std::optional<double> GetApproachTime(const Unit& missile, const Unit& from, double radius, double fromSpeed,
@@ -532,7 +530,6 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
-    target.InRangeBitscale = target.InRangeBitscaleAllies = 0;
     snapshot.examined = !schedule.RadarReady;
     auto examine = [&](Unit& spotter) {
         snapshot.examined = true;
@@ -659,7 +656,6 @@ void UpdateContactsSimplified(Unit& missile, ContactField& field) {
         SendUnitVisibility(missile, player);
     }
     if (!snapshot.checkedWeapons) return;
-    missile.InRangeBitscale = missile.InRangeBitscaleAllies = 0;
     CoverageStep(missile, snapshot, field);
     SendCoverageChanges(missile, snapshot);
 }

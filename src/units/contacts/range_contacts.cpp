@@ -178,7 +178,7 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
 
     double distance = DistanceKmToUnit(unit, &shooter);
     CheckedReach reach = MeasureCheckedWeapons(unit, shooter, snapshot, distance);
-    (allied ? unit.InRangeBitscaleAllies : unit.InRangeBitscale) |= reach.inRange;
+    (allied ? snapshot.allyCoverage : snapshot.enemyCoverage) |= reach.inRange;
     int slot = !reach.inRange ? NotCovered : allied ? CoveredByAllies : CoveredByEnemies;
     double speed = snapshot.speed + GetSpeed(shooter);
     if (speed <= 0 || &shooter == &unit) {
@@ -204,14 +204,16 @@ void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
         for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
-    unit.InRangeBitscale |= CollectParameters(schedule.queues[CoveredByEnemies]);
-    unit.InRangeBitscaleAllies |= CollectParameters(schedule.queues[CoveredByAllies]);
+    snapshot.enemyCoverage |= CollectParameters(schedule.queues[CoveredByEnemies]);
+    snapshot.allyCoverage |= CollectParameters(schedule.queues[CoveredByAllies]);
 }
 
 void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {
     uint32_t changed =
         (unit.InRangeBitscale ^ snapshot.enemyCoverage) | (unit.InRangeBitscaleAllies ^ snapshot.allyCoverage);
     if (!changed) return;
+    unit.InRangeBitscale = snapshot.enemyCoverage;
+    unit.InRangeBitscaleAllies = snapshot.allyCoverage;
     Tell(InRangeChange{&unit, unit.InRangeBitscale, unit.InRangeBitscaleAllies});
     if (changed & snapshot.checkedWeapons) unit.ContactSchedule->RescanRequested = true;
 }
@@ -220,7 +222,6 @@ void UpdateCityCoverage(Unit& cityUnit, ContactField& field) {
     if (!cityUnit.ContactSchedule || cityUnit.Type->CheckTargeting.empty()) return;
     ContactSnapshot snapshot(cityUnit);
     if (!snapshot.checkedWeapons) return;
-    cityUnit.InRangeBitscale = cityUnit.InRangeBitscaleAllies = 0;
     CoverageStep(cityUnit, snapshot, field);
     SendCoverageChanges(cityUnit, snapshot);
 }

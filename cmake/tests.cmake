@@ -27,7 +27,11 @@ endif()
 # a sixth less of all processor time.
 set(THRIFT "LP_NUM_THREADS=2;MALLOC_TRIM_THRESHOLD_=1000000000;MALLOC_MMAP_THRESHOLD_=1000000000;MALLOC_TOP_PAD_=67108864")
 
+# The longest begin first, or the others wait for them in the end.
+set(LONG_TESTS online hud menus session script render platform)
+
 set(PIECES_OF_course 4)
+set(PIECES_OF_hud 2)
 set(PIECES_OF_online 2)
 set(PIECES_OF_screens 4)
 set(PIECES_OF_session 2)
@@ -47,6 +51,10 @@ foreach(folder ${TEST_FOLDERS})
     target_precompile_headers(test_${room} REUSE_FROM test_headers)
     add_dependencies(all_tests test_${room})
     add_dependencies(test_${room} globalwar)  # some tests play the game itself
+    set(cost 0)
+    if(room IN_LIST LONG_TESTS)
+      set(cost 1000)
+    endif()
     # The longest come in pieces that run side by side.
     set(pieces 1)
     if(DEFINED PIECES_OF_${room})
@@ -59,7 +67,7 @@ foreach(folder ${TEST_FOLDERS})
       endif()
       math(EXPR index "${piece} - 1")
       add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}> ${CHOICE})
-      set_tests_properties(${name} PROPERTIES LABELS ${room} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
+      set_tests_properties(${name} PROPERTIES LABELS ${room} COST ${cost} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
         "${THRIFT};GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
     endforeach()
   endif()

@@ -301,6 +301,15 @@ TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {
     }
 }
 
+TEST_F(Duties, ATankerPlaneSuppliesTheShipsBelow) {
+    Unit& field = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    const Unit& ship = Add("Destroyer", LocalPlayer, AtSea(-300));
+    EXPECT_FALSE(IsInSupplyArea(ship));
+    GiveOrder(field, InitTargetOrder(ship.Position, FindHostedUnitOfType(field, *Type("TankerPlane"), true), nullptr),
+              true);
+    EXPECT_TRUE(Play([&] { return IsInSupplyArea(ship); }, 8000));
+}
+
 TEST_F(Duties, ALaunchFromASiloThatIsWatchedRaisesTheAlarm) {
     enum { LargeMissileLaunch = 2163 };
     Stock(enemy, "IntercontinentalMissile", 4);

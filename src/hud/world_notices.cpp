@@ -59,11 +59,11 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
 // How far it was from what a computer player would take.
 int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565, NoPriceText = 3568;
-    constexpr float NearlyEnough = -4;
+    constexpr float NearlyEnough = -4, Unthinkable = -100000;
     if (offer.State != OfferDeclined || !PlayerTable[offer.ReceivingSide].AI) return 0;
     const bool asksForGifts =
         std::ranges::any_of(offer.Requests, [](const OfferItem& item) { return !IsMutualOfferItem(item.type); });
-    if (offer.Value >= 0) return asksForGifts ? NoPriceText : 0;
+    if (offer.Value >= 0 || offer.Value < Unthinkable) return asksForGifts ? NoPriceText : 0;
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 

@@ -93,7 +93,7 @@ bool CanTake(const Unit& unit, const Unit* target) {
 }
 
 std::string ExplainTaking(const Unit& target) {
-    if (IsAtWarWith(LocalPlayer, target.Owner)) return GetUIString(TakeCityText);
+    if (!BeginsWar(&target)) return GetUIString(TakeCityText);  // nor does what a nation that gave up leaves behind
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 

@@ -4,9 +4,11 @@
 #include "headless_game.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
+#include "net/messages/votes.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 
@@ -104,6 +106,9 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         EXPECT_EQ(Propose(entry.type, entry.alliance, entry.subject) != nullptr, entry.taken)
             << entry.type << " " << entry.alliance << " " << entry.subject;
     EXPECT_FALSE(Propose(VoteShortenPeace, -1, 2, 0)) << "in the host's name";
+    ClearVotes();
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 1000;
+    EXPECT_FALSE(Propose(VoteExpelMember, OwnAlliance, 2)) << "while nobody can leave against his will";
 
     for (bool ofAll : {false, true}) {
         ASSERT_TRUE(StartLocalVote(ofAll ? VoteOther : VoteAddPolicy, ofAll ? -1 : OtherAlliance, 0, {}));
@@ -111,6 +116,11 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         Agree(*vote);
         EXPECT_EQ(vote->HasAnswered(Peer), ofAll);
     }
+
+    StartVote(VoteMerger, OtherAlliance, OwnAlliance, nullptr, Peer, false);
+    const VoteRef ofOthers = GetVotes().back();
+    Agree(*ofOthers);
+    EXPECT_FALSE(ofOthers->HasAnswered(Peer)) << "who asks the others to join has no vote among them";
 }
 
 }  // namespace

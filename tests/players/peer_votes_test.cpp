@@ -87,6 +87,10 @@ TEST_F(PeerVotes, NoneHarmsTheHost) {
 }
 
 TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 1000;
+    EXPECT_FALSE(Propose(VoteExpelMember, OwnAlliance, 2)) << "while nobody can leave against his will";
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = 0;
+
     const struct {
         int type, alliance, subject;
         bool taken;
@@ -106,9 +110,6 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         EXPECT_EQ(Propose(entry.type, entry.alliance, entry.subject) != nullptr, entry.taken)
             << entry.type << " " << entry.alliance << " " << entry.subject;
     EXPECT_FALSE(Propose(VoteShortenPeace, -1, 2, 0)) << "in the host's name";
-    ClearVotes();
-    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 1000;
-    EXPECT_FALSE(Propose(VoteExpelMember, OwnAlliance, 2)) << "while nobody can leave against his will";
 
     for (bool ofAll : {false, true}) {
         ASSERT_TRUE(StartLocalVote(ofAll ? VoteOther : VoteAddPolicy, ofAll ? -1 : OtherAlliance, 0, {}));

@@ -171,8 +171,9 @@ float GetAnnouncementTop() { return 1.5f * LineHeight(AnnouncementSize); }
 void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
     if (dial.countdownStart < 0 || IsEndGameCountdownNear()) dial.countdownStart = UITick;
     const float age = float(UITick - dial.countdownStart) / AnnouncementTicks;
+    const int size = FindFontSizeForWidth(countdown, 0.45f * ScreenWidth(), AnnouncementSize, 1);  // beside the reserve
     if (age < 1)
-        Write(ScreenWidth() / 2, GetAnnouncementTop(), countdown, AnnouncementSize,
+        Write(ScreenWidth() / 2, GetAnnouncementTop(), countdown, size,
               ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
 }
 

@@ -67,7 +67,8 @@ int FindHintOf(const DiplomaticOffer& offer) {
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
-constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740;
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740,
+              OvertakenText = 3747;
 
 void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
     NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
@@ -75,7 +76,8 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    const std::string reason = offer.MadeWay ? std::string(". ") + GetUIString(MadeWayText) : "";
+    const int why = offer.MadeWay ? MadeWayText : offer.Overtaken ? OvertakenText : 0;
+    const std::string reason = why ? std::string(". ") + GetUIString(why) : "";
     if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;

@@ -157,7 +157,9 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             CursorTooltip.line3 = GetUIString(RelocationText);
             return CursorDisassemble;
         case otBoard:
-            ShowTime(ArrivalText, EstimateRendezvousTicks(unit, *order.target, preview.route));
+            ShowTime(ArrivalText, order.opt & OrderUnitTravels
+                                      ? EstimateRendezvousTicks(*order.target, unit, preview.route)
+                                      : EstimateRendezvousTicks(unit, *order.target, preview.route));
             return CursorReturn;
     }
     return CursorStandard;

@@ -130,7 +130,9 @@ class Bystanders {
     std::vector<Group> m_groups;
     uint32_t m_asked = 0;  // the players of whom it is known whom they misjudge
 };
-Bystanders standingUnits, flyingMissiles;  // nobody while units may move
+// Nobody while units may move, and until the first explosion: in most ticks there is none.
+Bystanders standingUnits, flyingMissiles;
+bool unitsStandStill = false;
 
 class Blast {
   public:
@@ -158,7 +160,8 @@ class Blast {
             if (&unit == &m_source || !IsOperational(unit) || !CanReach(unit)) return;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         };
-        if (standingUnits.Count() != units.size()) return ForEachSeen(units, tryToHit);
+        if (!unitsStandStill) return ForEachSeen(units, tryToHit);
+        if (standingUnits.Count() != units.size()) standingUnits.LookAt(units);
         const int judge = m_type ? m_player : -1;
         ForEachSeen(standingUnits.ListConcerned(centre, m_farthest / NearestShelter, judge, m_sharesRadar), tryToHit);
     }
@@ -185,7 +188,8 @@ class Blast {
                 HitMissile(missile);
         };
         const UnitList& flying = GetCurrentWorld()->missiles;
-        if (flyingMissiles.Count() != flying.size()) return ForEachSeen(ListUnits(flying), tryToHit);
+        if (!unitsStandStill) return ForEachSeen(ListUnits(flying), tryToHit);
+        if (flyingMissiles.Count() != flying.size()) flyingMissiles.LookAt(ListUnits(flying));
         ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, m_player, false), tryToHit);
     }
 
@@ -367,19 +371,19 @@ class Blast {
 
 }  // namespace
 
-UnitsStandStill::UnitsStandStill() {
-    if (!HasManyUnits()) return;
-    standingUnits.LookAt(ListUnitsOnMap());
-    flyingMissiles.LookAt(ListUnits(GetCurrentWorld()->missiles));
-}
+UnitsStandStill::UnitsStandStill() { unitsStandStill = HasManyUnits(); }
 
 UnitsStandStill::~UnitsStandStill() {
+    unitsStandStill = false;
     standingUnits.Forget();
     flyingMissiles.Forget();
 }
 
 void UnitsStandStill::NoteStep(const Unit& missile) {
-    if (flyingMissiles.Get(m_steps) == &missile) flyingMissiles.SetPlace(m_steps, missile.Position.vector);
+    if (flyingMissiles.Get(m_steps) == &missile)
+        flyingMissiles.SetPlace(m_steps, missile.Position.vector);
+    else
+        flyingMissiles.Forget();  // one that has split has put others in front of the list
     m_steps++;
 }
 

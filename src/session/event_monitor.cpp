@@ -181,6 +181,7 @@ enum {
     UnseenKillerText = 3737,
     OwnFireText = 3743,
     WithGuestsText = 3744,
+    WithGuestText = 3748,
 };
 
 std::vector<EventCode> Codes;
@@ -433,8 +434,8 @@ std::string FormatEvent(int code, const EventParams& params) {
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
     if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;
-    if (params.unit2 && !params.unit2->Hosted.empty())
-        text = FormatText(GetUIString(WithGuestsText), text, int(params.unit2->Hosted.size()));
+    if (const int guests = params.unit2 ? int(params.unit2->Hosted.size()) : 0; guests > 0)
+        text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
     return AddKiller(text, code, params);
 }
 

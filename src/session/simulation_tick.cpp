@@ -8,7 +8,6 @@
 #include "core/files/settings.h"
 #include "core/memory/pool.h"
 #include "core/paced_work.h"
-#include "core/threads/parallel.h"
 #include "core/threads/world_slot.h"
 #include "effects/effect_steps.h"
 #include "nav/path_workers.h"
@@ -101,7 +100,6 @@ void TidyMemory(WorldState& world) {
             if (node.unit->Route) MoveTogether(node.unit->Route->steps);
         }
     }
-    if (!world.isHead) GlobalTaskGroup().Run(PutHeapIntoLargePages);  // what it has grown by; beside the game
 }
 
 void CompareWithHeartbeat(int64_t tick) {

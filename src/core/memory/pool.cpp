@@ -9,7 +9,6 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <string_view>
 #include <sys/mman.h>
 #include <utility>
 #include <vector>
@@ -132,17 +131,10 @@ void PutHeapIntoLargePages() {
 #ifndef MADV_COLLAPSE
     constexpr int MADV_COLLAPSE = 25;
 #endif
-    constexpr uintptr_t HeapOfThread = 64 << 20;  // the C library lets them begin at multiples of this
     std::ifstream areas("/proc/self/maps");
-    uintptr_t endOfHeap = 0;
     for (std::string line; std::getline(areas, line);) {
         uintptr_t begin = 0, end = 0;
-        char access[5] = "";
-        if (std::sscanf(line.c_str(), "%lx-%lx %4s", &begin, &end, access) != 3 || access != std::string_view("rw-p"))
-            continue;
-        // A heap is several areas where pools have asked for large pages already.
-        if (!line.ends_with("[heap]") && begin % HeapOfThread != 0 && begin != endOfHeap) continue;
-        endOfHeap = end;
+        if (!line.ends_with("[heap]") || std::sscanf(line.c_str(), "%lx-%lx", &begin, &end) != 2) continue;
         begin = (begin + LargePage - 1) / LargePage * LargePage;
         end = end / LargePage * LargePage;
         if (begin >= end) continue;

@@ -301,4 +301,25 @@ TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {
     }
 }
 
+TEST_F(Duties, ATankerPlaneSuppliesTheShipsBelow) {
+    Unit& field = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    const Unit& ship = Add("Destroyer", LocalPlayer, AtSea(-300));
+    EXPECT_FALSE(IsInSupplyArea(ship));
+    GiveOrder(field, InitTargetOrder(ship.Position, FindHostedUnitOfType(field, *Type("TankerPlane"), true), nullptr),
+              true);
+    EXPECT_TRUE(Play([&] { return IsInSupplyArea(ship); }, 8000));
+}
+
+TEST_F(Duties, ALaunchFromASiloThatIsWatchedRaisesTheAlarm) {
+    enum { LargeMissileLaunch = 2163 };
+    Stock(enemy, "IntercontinentalMissile", 4);
+    Add("RadarStation", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& silo = Add("MissileSilo", enemy, Near("Moscow", 0, 300));
+    Add("RadarTruck", LocalPlayer, Near("Moscow", 0, 360));
+    ASSERT_TRUE(Play([&] { return silo.Visibility[size_t(LocalPlayer)].ghost; }, 300));
+    Attack(silo, *CityNamed("Madrid").CityUnit[0]);
+    ASSERT_TRUE(Play([&] { return silo.LaunchedNuke; }, 3000));
+    EXPECT_TRUE(Play([&] { return WasTold(LargeMissileLaunch); }, 200));
+}
+
 }  // namespace

@@ -241,6 +241,31 @@ TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
     EXPECT_TRUE(Play([&] { return PeopleOf("Moscow") < people; }, 5000));
 }
 
+TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
+    for (Technology* technology : Technologies.all)
+        for (auto& half : technology->progress) half.fill(technology->points);
+    RecomputeProjectedValues(-1);
+    const int neutral = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    Add("RadarTruck", LocalPlayer, Near("Moscow", 0, 300));
+    for (const float east : {-60.f, -30.f, 30.f, 60.f}) Add("SupplyColumn", neutral, Near("Moscow", east, 380));
+    Unit& target = Add("SupplyColumn", enemy, Near("Moscow", 0, 380));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis; }, 100));
+    Attack(silo, target);
+    auto warheads = [] {
+        std::vector<const Unit*> found;
+        for (const UnitNode& node : referenceWorld->missiles)
+            if (node.unit->MissileType->Name == "NuclearWarhead") found.push_back(node.unit);
+        return found;
+    };
+    ASSERT_TRUE(Play([&] { return warheads().size() >= 3; }, 8000));
+    for (const Unit* warhead : warheads()) {
+        const Unit* aimed = warhead->CurrentOrder.front().target;
+        EXPECT_TRUE(!aimed || aimed->Owner == enemy) << aimed->Type->Name;
+    }
+}
+
 TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {
     Unit& hidden = Add("Tank", LocalPlayer, Near("Madrid", 100, 100));
     constexpr int attackUnit = 4;

@@ -338,9 +338,10 @@ std::vector<Unit*> ListOwnTargets(const Unit& missile, const UnitOrder& order, f
     std::vector<Unit*> targets;
     if (!type.IndependentTargeting || !order.target || order.target->City || !type.HeadsType || missile.Owner < 0)
         return targets;
+    auto isEnemy = [&](int player) { return player == order.target->Owner || IsAtWarWith(missile.Owner, player); };
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
-        if (unit.Visibility[size_t(missile.Owner)].vis && unit.Owner >= 0 && !IsAlliedWith(missile.Owner, unit.Owner) &&
+        if (unit.Visibility[size_t(missile.Owner)].vis && unit.Owner >= 0 && isEnemy(unit.Owner) &&
             DistanceKmToLocation(*order.target, unit.Position) <= 0.75f * distance &&
             CanBeUsedAgainstUnit(*type.HeadsType, missile, &unit))
             targets.push_back(node.unit);

@@ -83,9 +83,13 @@ class RecentSight {
 RecentSight Salvos;                      // shells and rockets are hardly worth a word
 ByPlayer<RecentSight> CostlyLaunches{};  // the first stops the game, and not each one of a long war
 
+bool IsCostlyMissile(const Unit& unit) {
+    return unit.MissileType && GetProjectedValue(*unit.MissileType, ProductionCostProperty, unit.Owner) > 0;
+}
+
 int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
     const int further = spotter ? int(FurtherMissileSeen) : int(SightingNoNotice);
-    bool costly = GetProjectedValue(*missile.MissileType, ProductionCostProperty, missile.Owner) > 0;
+    bool costly = IsCostlyMissile(missile);
     bool repeated = !costly && Salvos.IsRepeated();
     if (missile.Host && spotter) {
         ContactSchedule* launcher = missile.Host->ContactSchedule.get();
@@ -103,8 +107,10 @@ int GetNewContactNotice(const Unit& target, int player, const Unit*& spotter) {
         spotter = nullptr;
         return EntersTerritory;
     }
+    // What a known unit sends out is no news, unless it is an alarm.
     const Unit* host = target.Host;
-    if (host && host->Visibility[player].ghost && DistanceKmToUnit(target, host) <= KnownHostKm)
+    if (host && host->Visibility[player].ghost && DistanceKmToUnit(target, host) <= KnownHostKm &&
+        !IsCostlyMissile(target))
         return SightingNoNotice;
     if (target.MissileType) return GetMissileNotice(target, player, spotter);
     bool knowsOthers = host && std::ranges::any_of(host->LaunchedHosted, [&](const UnitRefNode& node) {

@@ -208,6 +208,19 @@ TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
     FindAlong({50, 1170}, {50, 1300}, [&] { return hover.config; });
 }
 
+TEST_F(HudPlaying, APanelThatSlidesInDismantlesNothingUnderAQuickClick) {
+    AddAndSelect("Tank");
+    GameHud& hud = TheHud();
+    const auto sweep = [&](int frame) {
+        return FindAlong({296, 900}, {296, 1700}, [&] {
+            hud.unitPanelSlide = frame;
+            return hud.info.hover.deleteButton;
+        });
+    };
+    EXPECT_NO_THROW(sweep(15));
+    EXPECT_THROW(sweep(7), std::runtime_error);
+}
+
 TEST_F(HudPlaying, ADraggedMapFollowsAMouseThatCameFast) {
     for (const float zoom : {4.0f, CurrentMap->MaxScale}) {
         game.LookAt(0.52f, 0.27f, zoom);

@@ -331,6 +331,26 @@ TEST_F(Duties, ATankerPlaneSuppliesTheShipsBelow) {
     EXPECT_TRUE(Play([&] { return IsInSupplyArea(ship); }, 8000));
 }
 
+TEST_F(Duties, WhoHasFiredEverythingIsLoadedAgainWhereThereAreSupplies) {
+    const Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 300, 0));
+    const Unit& ship = Add("Destroyer", LocalPlayer, AtSea(-300));
+    auto rounds = [](const Unit& unit) {
+        int sum = 0;
+        for (const MissileLoadEntry& entry : unit.Missiles) sum += entry.Count;
+        return sum;
+    };
+    const int shells = rounds(tank), missiles = rounds(ship);
+    ASSERT_GT(std::min(shells, missiles), 0);
+    for (const Unit* unit : {&tank, &ship})
+        for (Unit* both : {const_cast<Unit*>(unit), &Deciding(*unit)})
+            for (MissileLoadEntry& entry : both->Missiles) entry.Count = 0;
+    Play(1500);
+    EXPECT_EQ(rounds(tank) + rounds(ship), 0) << "far from home";
+    Add("SupplyColumn", LocalPlayer, Near("Moscow", 320, 0));
+    Add("SupplyShip", LocalPlayer, AtSea(-320));
+    EXPECT_TRUE(Play([&] { return rounds(tank) == shells && rounds(ship) == missiles; }, 2000));
+}
+
 TEST_F(Duties, ALaunchFromASiloThatIsWatchedRaisesTheAlarm) {
     enum { LargeMissileLaunch = 2163 };
     Stock(enemy, "IntercontinentalMissile", 4);

@@ -317,5 +317,7 @@ float DrawSelectedUnitPanel(GameHud& hud, Unit& unit) {
     if (!hud.selection.empty()) right = DrawSelectionList(hud, unit, right - Sx(8), headTop + GetBorder(), bottom);
     hud.unitPanelSize = {right, ScreenHeight() - top};
     DrawEntryTooltips(context, unit, right);
+    // What slides past the mouse isn't what a click there means.
+    if (slide > 0) context.hover = {.panelUnit = context.hover.panelUnit};
     return top - Sy(16);
 }

@@ -9,7 +9,9 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
+#include "net/messages/unit_supply.h"
 #include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
@@ -25,6 +27,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
@@ -108,6 +111,24 @@ void EndSupplyWaits(Unit& unit) {
         EndWait(unit, WaitsForGuests, WaitsForMissiles, NoticeGuestsComplete);
     if ((unit.State & WaitsForMissiles) && !NeedsResupply(unit))
         EndWait(unit, WaitsForMissiles, WaitsForGuests, NoticeMissilesComplete);
+}
+
+// ---- Ammunition ----
+
+bool LacksAmmunition(const Unit& unit) {
+    MissileList missing;
+    ListMissingLoadedMissiles(unit, nullptr, missing, false);
+    return std::ranges::any_of(missing,
+                               [&](const MissileLoadEntry& entry) { return !IsCostly(*entry.type, unit.Owner); });
+}
+
+// What isn't built comes with the supplies. Ships and troops go without landing anywhere that would load them.
+void ReloadAmmunition(Unit& unit) {
+    constexpr int64_t period = 600;
+    if (unit.MissileType || unit.Type->UnitClass > SubwaterClass || (CurrentWorldTick() + unit.UID) % period) return;
+    if (!IsInSupplyArea(unit) || !LacksAmmunition(unit)) return;
+    RefillWeapons(unit, true);
+    Tell(RefillUnit{&unit, true, true});
 }
 
 // ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----
@@ -228,6 +249,7 @@ void ReactAsAircraft(Unit& unit) {
 void RunAutomaticReactions(Unit& unit) {
     if (ChangeAttackState(unit) || EvacuateGuests(unit)) return;
     EndSupplyWaits(unit);
+    ReloadAmmunition(unit);
     if (WalkPatrolPoints(unit)) return;
     constexpr int patrolOdds = 50, patrolDraw = 11;
     switch (unit.Type->UnitClass) {

@@ -138,14 +138,13 @@ void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     const Box gauge = GetGaugeBox();
     const std::string notice =
         FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), NameOf(player));
-    const float room = gauge.x - Sx(24) - left;
-    const int size = FindFontSizeForWidth(notice, room, 3, 1);
-    const bool raised = TextWidth(notice, size) > room;  // above the buttons
-    const float x = raised ? gauge.Right() : gauge.x - Sx(24);
-    const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(3) - LineHeight(2);
-    Write(x, y, notice, raised ? 3 : size, player.CurrentColor, Right);
-    Write(x, y + LineHeight(3), FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2,
-          PaletteSand, Right);
+    const float right = gauge.x - Sx(24), room = right - left;
+    const bool raised = room < Sx(260);  // above the buttons
+    const float x = raised ? gauge.Right() : right, width = raised ? x : room;
+    const int size = TextWidth(notice, 3) < width ? 3 : 2;
+    const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(2);
+    WriteWrapped(x - width, y - WrappedHeight(width, notice, size), width, notice, size, player.CurrentColor, Right);
+    Write(x, y, FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2, PaletteSand, Right);
 }
 
 // ---- The clock ----

@@ -61,6 +61,8 @@ bool DrawMarkRow(float x, float y, bool on, const std::string& caption, const Co
     return Box{mark.x, mark.y, textX + width - mark.x, GetMarkRowPitch()}.HasMouse();
 }
 
+bool PlayerChooser::IsEmpty() const { return ListPlayers(*this).empty(); }
+
 float PlayerChooser::Measure() const {
     return GetMarkRowPitch() * (float(ListPlayers(*this).size()) + 0.5f) +
            GetSwitchPitch() * float(bool(hideAllies) + bool(allEnemies)) + GetButtonPitch();

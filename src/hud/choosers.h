@@ -27,6 +27,7 @@ struct PlayerChooser {
     const bool* hideAllies = nullptr;
     const bool* allEnemies = nullptr;  // marks whoever is at war with the local player
 
+    bool IsEmpty() const;  // there is nobody to choose
     float Measure() const;
     int Draw(float x, float y, float width = hudkit::Sx(352)) const;
     void Apply(int hovered, uint32_t& chosen) const;  // a click on a player or on one of the two buttons

@@ -126,7 +126,8 @@ void DrawPauseGauge(const SpeedDial& dial) {
     WriteCentred(gauge, FormatText(GetUIString(PausesLeftText), std::lround(100 * left)), 3);
 }
 
-void DrawWhoHoldsBack(const SpeedDial& dial) {
+// Between the clock, with the countdowns beside it, and the gauge.
+void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     auto rank = [&](int player) { return std::pair(int(dial.speeds[player]), -dial.budgets[player]); };
     int slowest = -1;
     for (int player = 0; player < PlayerCount; player++)
@@ -135,14 +136,15 @@ void DrawWhoHoldsBack(const SpeedDial& dial) {
     if (cost == 0) return;
     const Player& player = PlayerTable[slowest];
     const Box gauge = GetGaugeBox();
-    // The opening countdowns stand beside the gauge; while they run, this goes above the buttons.
-    const bool raised = !(FormatPeaceCountdownText() + FormatNoNukesCountdownText()).empty();
-    const float x = raised ? gauge.Right() : gauge.x - Sx(64);
-    const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(3) - LineHeight(2);
-    Write(x, y, FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), NameOf(player)), 3,
-          player.CurrentColor, Right);
-    Write(x, y + LineHeight(3), FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2,
-          PaletteSand, Right);
+    const std::string notice =
+        FormatText(GetUIString(dial.IsPausing(slowest) ? PausingText : SlowingText), NameOf(player));
+    const float right = gauge.x - Sx(24), room = right - left;
+    const bool raised = room < Sx(260);  // above the buttons
+    const float x = raised ? gauge.Right() : right, width = raised ? x : room;
+    const int size = TextWidth(notice, 3) < width ? 3 : 2;
+    const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(2);
+    WriteWrapped(x - width, y - WrappedHeight(width, notice, size), width, notice, size, player.CurrentColor, Right);
+    Write(x, y, FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2, PaletteSand, Right);
 }
 
 // ---- The clock ----
@@ -155,9 +157,9 @@ float GetPlayedPart(const Replay& replay, int64_t tick) {
 
 void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& replay) {
     const float y = clock.CentreY(), radius = clock.height / 4;
-    BatchThickLine(0, y, clock.x, y, PaletteSand, radius);
+    BatchThickLine(0, y, clock.x - Sx(8), y, PaletteSand, radius);
     for (const Replay::SeekPoint& point : replay.seekPoints) {
-        const float x = std::max(length * GetPlayedPart(replay, point.tick), radius);
+        const float x = length * GetPlayedPart(replay, point.tick) + radius;
         const bool hovered = IsMouseWithin(2 * radius, x, y);
         BatchSoftDisc(x, y, 0, radius, hovered ? PaletteGood : PaletteSand, 1);
         if (hovered) hud.hoveredSnapshot = int(point.tick);
@@ -177,20 +179,24 @@ void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
               ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
 }
 
-// The times of research and production hang down beside the upper line.
-void DrawTimers(const Box& clock) {
+// Gives their right edge.
+float DrawTimers(const Box& clock) {
     std::vector<std::string> lines{FormatShortPeaceCountdown(), FormatNoNukesCountdownText()};
     std::erase(lines, "");
     const float height = LineHeight(2), x = clock.Right() + Sx(32), count = float(std::ssize(lines));
-    float y = ScreenHeight() - Sy(4) - count * height;
+    float y = ScreenHeight() - Sy(4) - count * height, right = clock.Right();
     for (const std::string& line : lines) {
-        Fill({x - Sx(8), y, TextWidth(line, 2) + Sx(16), height}, {0, 0, 0, 0.6f});
+        const Box plate{x - Sx(8), y, TextWidth(line, 2) + Sx(16), height};
+        Fill(plate, {0, 0, 0, 0.6f});
         Write(x, y, line, 2, PaletteGood);
+        right = std::max(right, plate.Right());
         y += height;
     }
+    return right;
 }
 
-void DrawClock(GameHud& hud, SpeedDial& dial) {
+// Gives the right edge of all that stands there.
+float DrawClock(GameHud& hud, SpeedDial& dial) {
     const std::string countdown = FormatEndGameCountdownText();
     const std::string text = countdown.empty() ? FormatElapsedGameTime() : countdown;
     // The width grows in steps, so that the changing figures don't shake the clock.
@@ -203,13 +209,14 @@ void DrawClock(GameHud& hud, SpeedDial& dial) {
     if (hud.unitPanelSize.x > 0) clock.x = std::max(clock.x, hud.unitPanelSize.x + Sx(16));  // a 4:3 screen is narrow
     if (const Replay* replay = GetReplay()) {
         // The points stay where they are when the longer countdown takes the clock's place.
-        const float length = room - measure(FormatElapsedGameTime());
-        clock.x = std::min(length * GetPlayedPart(*replay, displayWorld->tick), room - width);
+        const float point = clock.height / 2 + Sx(8);  // the last one stands before the clock
+        const float length = room - measure(FormatElapsedGameTime()) - point;
+        clock.x = std::min(length * GetPlayedPart(*replay, displayWorld->tick) + point, room - width);
         DrawTimeLine(hud, clock, length, *replay);
     }
     Write(clock.x, clock.y, text, ClockSize, countdown.empty() ? PaletteText : PaletteRed);
     if (!countdown.empty()) AnnounceCountdown(dial, countdown);
-    DrawTimers(clock);
+    return DrawTimers(clock);
 }
 
 // ---- Clicks ----
@@ -261,9 +268,9 @@ void DrawSpeedDial(GameHud& hud) {
     if (IsNetworkGame()) {
         DrawOtherPlayersMarks(dial);
         DrawPauseGauge(dial);
-        DrawWhoHoldsBack(dial);
     }
-    DrawClock(hud, dial);
+    const float right = DrawClock(hud, dial);
+    if (IsNetworkGame()) DrawWhoHoldsBack(dial, right + Sx(8));
 }
 
 bool IsMouseOverSpeedDial() {

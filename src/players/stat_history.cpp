@@ -97,11 +97,23 @@ void NoteFigures(int player, const UnitTotals& units) {
     }
 }
 
+// Where a nation gave up, its last figures stand a second time.
+void EndHistories(Player& nation) {
+    for (std::vector<HistoryPoint>& history : nation.History) {
+        const size_t count = history.size();
+        if (count == 1 || (count > 1 && history[count - 2].value != history.back().value))
+            history.push_back({CurrentWorldTick(), history.back().value});
+    }
+}
+
 }  // namespace
 
 void UpdateStatHistories() {
     if (!GetCurrentWorld()) return;
     const ByPlayer<UnitTotals> units = SumUnits();
     for (int player = 0; player < PlayerCount; player++)
-        if (PlayerTable[player].Active) NoteFigures(player, units[player]);
+        if (PlayerTable[player].Active)
+            NoteFigures(player, units[player]);
+        else if (PlayerTable[player].SurrenderTick != -1)
+            EndHistories(PlayerTable[player]);
 }

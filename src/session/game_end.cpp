@@ -10,6 +10,7 @@
 #include "net/messages/ratings.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "players/economy/economy.h"
 #include "rules/units/values.h"
 #include "script/script_steps.h"
 #include "seams/loading.h"
@@ -131,7 +132,10 @@ void EndGameAndSaveReplay() {
     Happened.gameEnded();
     if (WorldState* world = referenceWorld) {
         WorldScope scope(world);
-        if (!std::exchange(world->gameOver, true) && CurrentMap) CurrentMap->UpdateOccupationScores();
+        if (!std::exchange(world->gameOver, true) && CurrentMap) {
+            CurrentMap->UpdateOccupationScores();
+            UpdateStatHistories();
+        }
     }
     if (!Session.replayRecorder) return;
     if (referenceWorld) Session.replayRecorder->NoteEnd();

@@ -32,8 +32,13 @@ TEST(Ending, PollutionStartsACountdownAfterWhichTheBestScoreWins) {
     CurrentMap->GlobalPollution = CurrentMap->CountdownTrigger + 0.01f;
     PlayerTable[0].Score = 1000;
     ASSERT_TRUE(game.RunUntil([] { return referenceWorld->EndGameCountdown != -1; }, 100));
-    ASSERT_TRUE(game.RunUntil(IsOver, 100));
+    auto isNearEnd = [] { return referenceWorld->tick >= referenceWorld->EndGameCountdown - 20; };
+    ASSERT_TRUE(game.RunUntil(isNearEnd, 100));
+    game.SetSpeed(1);
+    auto scoresToTheLast = [] { return IsOver() || PlayerTable[0].Score++ < 0; };
+    ASSERT_TRUE(game.RunUntil(scoresToTheLast, 100));
     EXPECT_GE(referenceWorld->tick, referenceWorld->EndGameCountdown);
+    EXPECT_EQ(PlayerTable[0].History[1].back().value, std::lround(PlayerTable[0].Score + PlayerTable[0].ScoreExtra));
     EXPECT_EQ(CountReplays(game), 1);
     LeaveResults(game);
     DecideGameOutcome();

@@ -71,7 +71,17 @@ std::vector<PickEntry> ListTechnologiesToSteal() {
     return entries;
 }
 
-// Gives its lower edge.
+// Both give their lower edge.
+float DrawSpyTargets(float x, float y, float width, DiplomacyHover& hover) {
+    constexpr int IdleSpiesText = 3735, OnlyAlliesText = 3750;
+    const PlayerChooser chooser = MakeSpyChooser();
+    if (chooser.IsEmpty()) return y + WriteWrapped(x, y, width, GetUIString(OnlyAlliesText), 2, PaletteDim);
+    hover.spyTarget = chooser.Draw(x, y, width);
+    y += chooser.Measure();
+    if ((chooser.mask & GetActivePlayerMask()) != 0) return y;
+    Write(x, y, GetUIString(IdleSpiesText), 2, PaletteWarning);
+    return y + LineHeight(2);
+}
 float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
     const PlayerWorldState& state = GetLocalPlayerState();
     const float x = page.x + Sx(32), pitch = (page.width - Sx(64)) / 3, top = page.y + 1.6f * LineHeight(4);
@@ -80,7 +90,7 @@ float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
         for (int column = 0; column < 3; column++)
             Write(x + pitch * float(column), page.y, GetUIString(FirstSpyHeadingText + column), 4, PaletteTitle);
     }
-    panel.hover.spyTarget = MakeSpyChooser().Draw(x, top, pitch - Sx(24));
+    const float bottom = DrawSpyTargets(x, top, pitch - Sx(24), panel.hover);
 
     float y = top;
     for (int bit : SpyOptions) {
@@ -98,12 +108,6 @@ float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
     if (panel.chooser.hovered >= 0)
         panel.hover.spyTechnology = panel.hover.technology =
             FindTechnologyByUID(uint16_t(targets[panel.chooser.hovered].value), false);
-    float bottom = top + MakeSpyChooser().Measure();
-    if ((state.SpyingOn & GetActivePlayerMask()) == 0) {
-        constexpr int IdleSpiesText = 3735;
-        Write(x, bottom, GetUIString(IdleSpiesText), 2, PaletteWarning);
-        bottom += LineHeight(2);
-    }
     return std::max(y + LineHeight(3), bottom);
 }
 

@@ -27,7 +27,8 @@ std::string GetStatus(const DiplomaticVote& vote, Color& color) {
     constexpr int ClosesInText = 2338, ClosesInGameTimeText = 3566;
     if (!vote.closed)
         return FormatText(GetUIString(IsNetworkGame() ? ClosesInText : ClosesInGameTimeText), vote.SecondsLeft());
-    if (!vote.ended) return GetUIString(2840);
+    constexpr int AlliesVoteText = 2840, CountingText = 3749;
+    if (!vote.ended) return GetUIString(IsAllianceVote(vote.type) ? AlliesVoteText : CountingText);
     color = vote.passed ? VoteGreen : VoteRed;
     return GetUIString(vote.passed ? 2339 : 2340);
 }

@@ -60,12 +60,20 @@ std::optional<int> GetValueAt(const History& history, int64_t tick) {
     return after == history.begin() ? std::nullopt : std::optional(after[-1].value);
 }
 
+// The curves of a nation that gave up end there.
+int64_t GetLastTick(int player, int series) {
+    const Player& nation = PlayerTable[player];
+    return nation.Active || nation.History[series].empty() ? displayWorld->tick + 1
+                                                           : nation.History[series].back().tick;
+}
+
 // A value holds until the next one; steps within one pixel are left out.
-void DrawStatisticSeries(const Axes& axes, const History& history, const Color& color, float thickness) {
+void DrawStatisticSeries(const Axes& axes, const History& history, int64_t lastTick, const Color& color,
+                         float thickness) {
     const float half = thickness / 2;
     float x = 0, y = 0;
     for (size_t i = 0; i < history.size(); i++) {
-        const float endX = axes.GetX(i + 1 < history.size() ? history[i + 1].tick : axes.lastTick);
+        const float endX = axes.GetX(i + 1 < history.size() ? history[i + 1].tick : lastTick);
         const float newY = axes.GetY(history[i].value);
         if (i == 0) {
             x = axes.GetX(history[0].tick);
@@ -119,7 +127,9 @@ void DrawReadout(const Axes& axes, const ResultsScreen& results) {
     float reach = Sy(12);
     for (int player = 0; player < PlayerCount; player++) {
         const std::optional<int> value = GetValueAt(PlayerTable[player].History[results.tab], tick);
-        if (!value || !(results.shownPlayers >> player & 1) || std::abs(axes.GetY(*value) - MouseY()) > reach) continue;
+        if (!value || tick > GetLastTick(player, results.tab) || !(results.shownPlayers >> player & 1) ||
+            std::abs(axes.GetY(*value) - MouseY()) > reach)
+            continue;
         reach = std::abs(axes.GetY(*value) - MouseY());
         nearest = value;
     }
@@ -163,8 +173,8 @@ void DrawStatisticsChart(ResultsScreen& results, const Box& area) {
                               Rgb(70, 44, 10), Sx(16));
         for (int player = 0; player < PlayerCount; player++)
             if (TookPart(player) && results.shownPlayers >> player & 1)
-                DrawStatisticSeries(axes, PlayerTable[player].History[results.tab], PlayerTable[player].CurrentColor,
-                                    Sx(5));
+                DrawStatisticSeries(axes, PlayerTable[player].History[results.tab], GetLastTick(player, results.tab),
+                                    PlayerTable[player].CurrentColor, Sx(5));
     }
     if (area.HasMouse()) DrawReadout(axes, results);
     axes.area = area;

@@ -331,7 +331,7 @@ class ScriptedPerson {
 
     Effect CastAVote() {
         for (const VoteRef& vote : GetVotes()) {
-            if (vote->closed || !vote->Concerns(m_side) || vote->HasAnswered(m_side)) continue;
+            if (vote->closed || !vote->Awaits(m_side)) continue;
             auto applied = Applied(ID_VOTE_CAST, [this, id = uint32_t(vote->id)](BitStream& payload) {
                 return Word(payload) == id && Byte(payload) == m_side;
             });

@@ -34,6 +34,7 @@ void CloseRenameBox();
 
 // ---- Speed ----
 void DrawSpeedDial(GameHud& hud);
+float GetCountdownBottom();  // of the one that stands large at the top; 0 without one
 // True with the mouse on a step or the centre. The snapshot is a replay's under the mouse, or -1.
 bool HandleSpeedDialClick(bool click, int hoveredSnapshot);
 

@@ -44,7 +44,7 @@ NewsPlace FindPlace(const GameHud& hud) {
     if (IsPlanOpen())
         return between(hud.unitPanelSize.x, ScreenWidth() + OffsetX(MiniMenu2_Background) +
                                                 OffsetX(Main2_Research_Button) - OffsetX(Main2_Construction_Icon));
-    return {ScreenWidth() / 2, Sy(116), Sx(1400), 4};
+    return {ScreenWidth() / 2, std::max(Sy(116), GetCountdownBottom()), Sx(1400), 4};
 }
 
 void DrawCard(const News& news, const NewsPlace& place, float y) {

@@ -165,12 +165,15 @@ void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& re
 }
 
 // When it begins, and when it is about to run out, a countdown also stands large at the top.
+constexpr int AnnouncementTicks = 300, AnnouncementSize = 11;
+float GetAnnouncementTop() { return 1.5f * LineHeight(AnnouncementSize); }
+
 void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
-    constexpr int Ticks = 300, Size = 11;
     if (dial.countdownStart < 0 || IsEndGameCountdownNear()) dial.countdownStart = UITick;
-    const float age = float(UITick - dial.countdownStart) / Ticks;
+    const float age = float(UITick - dial.countdownStart) / AnnouncementTicks;
+    const int size = FindFontSizeForWidth(countdown, 0.45f * ScreenWidth(), AnnouncementSize, 1);  // beside the reserve
     if (age < 1)
-        Write(ScreenWidth() / 2, 1.5f * LineHeight(Size), countdown, Size,
+        Write(ScreenWidth() / 2, GetAnnouncementTop(), countdown, size,
               ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
 }
 
@@ -294,4 +297,10 @@ void TogglePause() {
     if (!IsPlayerPausing(LocalPlayer)) return RequestPause(true);
     if (IsBriefingPending()) DismissBriefing(TheHud());  // else the war would begin behind it
     RequestResume(true);
+}
+
+float GetCountdownBottom() {
+    const int64_t start = GetSpeedDial().countdownStart;
+    const bool shown = displayWorld->EndGameCountdown != -1 && start >= 0 && UITick - start < AnnouncementTicks;
+    return shown ? GetAnnouncementTop() + LineHeight(AnnouncementSize) : 0;
 }

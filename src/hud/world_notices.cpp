@@ -59,15 +59,16 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
 // How far it was from what a computer player would take.
 int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565, NoPriceText = 3568;
-    constexpr float NearlyEnough = -4;
+    constexpr float NearlyEnough = -4, Unthinkable = -100000;
     if (offer.State != OfferDeclined || !PlayerTable[offer.ReceivingSide].AI) return 0;
     const bool asksForGifts =
         std::ranges::any_of(offer.Requests, [](const OfferItem& item) { return !IsMutualOfferItem(item.type); });
-    if (offer.Value >= 0) return asksForGifts ? NoPriceText : 0;
+    if (offer.Value >= 0 || offer.Value < Unthinkable) return asksForGifts ? NoPriceText : 0;
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
-constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740;
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740,
+              OvertakenText = 3747;
 
 void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
     NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
@@ -75,7 +76,8 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    const std::string reason = offer.MadeWay ? std::string(". ") + GetUIString(MadeWayText) : "";
+    const int why = offer.MadeWay ? MadeWayText : offer.Overtaken ? OvertakenText : 0;
+    const std::string reason = why ? std::string(". ") + GetUIString(why) : "";
     if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;

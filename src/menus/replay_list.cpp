@@ -1,6 +1,7 @@
 #include "menus/replay_list.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "core/files/file.h"
 #include "core/text/language.h"
@@ -17,12 +18,19 @@ namespace {
 
 enum { FinishedGameText = 1176, CrashedGameText = 1177 };
 
+// As the list of saved games shows it.
+std::string FormatDate(const std::string& written) {
+    int year, month, day, hour, minute;
+    if (std::sscanf(written.c_str(), "%4d/%2d/%2d %2d:%2d", &year, &month, &day, &hour, &minute) != 5) return written;
+    return FormatText("%.2d/%.2d/%4d  %.2d:%.2d", day, month, year, hour, minute);
+}
+
 ListDialog::Entry DescribeReplay(const std::string& path) {
     const std::optional<Replay> replay = ReadReplaySummary(path.c_str());
     if (!replay) return {path.substr(path.find('/') + 1)};
     const auto nations = static_cast<int>(replay->names.size() - std::ranges::count(replay->names, ""));
     const char* format = GetUIString(IsCrashReplay(path) ? CrashedGameText : FinishedGameText);
-    return {FormatText(format, nations, FormatElapsedTicks(replay->lastTick)), replay->dateText};
+    return {FormatText(format, nations, FormatElapsedTicks(replay->lastTick)), FormatDate(replay->dateText)};
 }
 
 void WatchReplay(const std::string& path) {

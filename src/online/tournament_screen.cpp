@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <utility>
 
@@ -171,10 +172,12 @@ BracketColumn TournamentScreen::ListRound(int round) const {
         // Where each meets all, one's first match may be another's second: it is shown as that of the first slot.
         const auto isBefore = [&](const TournamentMatch::Entry& entry) { return entry.slot != -1 && entry.slot < i; };
         if (m_tournament.roundRobin && std::ranges::any_of(match->entries, isBefore)) continue;
+        const TournamentSlot& first = m_tournament.slots[i];
+        const int winners = first.inProgress && match == &first.matches.back() ? INT_MAX : m_tournament.winners;
         std::vector<Word>& names = column.matches.emplace_back();
         for (const TournamentMatch::Entry& entry : match->entries) {
             if (entry.slot != -1) listed[entry.slot] = true;
-            names.push_back(NameOf(entry.slot, std::ssize(names) < m_tournament.winners ? PaletteText : PaletteFrame));
+            names.push_back(NameOf(entry.slot, std::ssize(names) < winners ? PaletteText : PaletteFrame));
         }
     }
     for (int i = 0; i < m_tournament.Players(); i++) {

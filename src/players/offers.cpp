@@ -95,11 +95,22 @@ void FinishOffer(const DiplomaticOffer& offer) {
     DrawConsequences(offer);  // a refused demand may mean war; guests remember it, should they become the host
 }
 
+// What both sides would give can be given.
+bool HasPossibleItems(const DiplomaticOffer& offer) {
+    auto allPossible = [](const OfferItemList& items, int giver, int receiver) {
+        return std::ranges::all_of(
+            items, [&](const OfferItem& item) { return IsOfferItemPossible(item.type, item.value, giver, receiver); });
+    };
+    return allPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide) &&
+           allPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide);
+}
+
 void CheckOpenOffer(const OfferRef& offer) {
     bool possible;
     {
         HeadWorldScope inHeadWorld;
         possible = offer->IsStillPossible();
+        offer->Overtaken = !possible && !HasPossibleItems(*offer);
     }
     if (!possible)
         SubmitOffer(*offer, CancelOffer);
@@ -125,11 +136,7 @@ bool DiplomaticOffer::IsStillPossible() const {
     if (CurrentDiplomacyOverride == DiplomacyFrozen) return true;
     if ((Requests.empty() && Offers.empty()) || State == OfferCancelled || OfferingSide == ReceivingSide) return false;
     if (!PlayerTable[OfferingSide].Active || !PlayerTable[ReceivingSide].Active) return false;
-    auto allPossible = [](const OfferItemList& items, int giver, int receiver) {
-        return std::ranges::all_of(
-            items, [&](const OfferItem& item) { return IsOfferItemPossible(item.type, item.value, giver, receiver); });
-    };
-    return allPossible(Requests, ReceivingSide, OfferingSide) && allPossible(Offers, OfferingSide, ReceivingSide);
+    return HasPossibleItems(*this);
 }
 
 std::vector<OfferRef> GetOffers() {

@@ -83,6 +83,7 @@ struct DiplomaticOffer {
     int64_t TimeoutTick = -1;          // of the world
     int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
     Relaxed<bool> MadeWay = false;     // for another one that the local player has accepted
+    bool Overtaken = false;            // it lapsed since something that it names can't be given any more
 
     const OfferItem* FindOfferedItem(int type) const;
     bool RequestsItem(int type) const;

@@ -26,10 +26,14 @@ bool OwnsUnit(int player) {
                                [&](const UnitNode& node) { return node.unit->Owner == player; });
 }
 
+int GetPercentOfFormerPeople(int player, int64_t people) {
+    return int(std::lround(100.0 * double(people) / PlayerTable[player].ReferencePopulation));
+}
+
 // Whether something came of it.
 bool CheckPopulation(int player, int64_t people, bool scriptsAllowed) {
     const int64_t now = GetCurrentWorld()->tick;
-    const auto percent = int(std::lround(100.0 * double(people) / PlayerTable[player].ReferencePopulation));
+    const int percent = GetPercentOfFormerPeople(player, people);
     KnownPopulation& known = KnownPopulations[player];
     constexpr int64_t FirstCheck = 1;
     if (known.percent < 0 && now > FirstCheck) known = {percent, 0};  // whoever decided before has told of it
@@ -40,12 +44,17 @@ bool CheckPopulation(int player, int64_t people, bool scriptsAllowed) {
     }
     known = {percent, now};
     if (scriptsAllowed) PostPopulationEvent(player, percent);
-    const long threshold = std::lround(CurrentMap->AutoSurrenderThreshold * 100);
-    if (threshold > 0 && percent <= threshold) SurrenderPlayer(player);
+    if (MustGiveUpWith(player, people)) SurrenderPlayer(player);
     return true;
 }
 
 }  // namespace
+
+bool MustGiveUpWith(int player, int64_t people) {
+    const long threshold = std::lround(CurrentMap->AutoSurrenderThreshold * 100);
+    return threshold > 0 && PlayerTable[player].ReferencePopulation > 0 &&
+           GetPercentOfFormerPeople(player, people) <= threshold;
+}
 
 void SurrenderPlayer(int player) {
     const Player& side = PlayerTable[player];

@@ -50,14 +50,13 @@ int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
 
 bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
 
-bool AwaitsLocalPlayer(const DiplomaticVote& vote) {
-    return !vote.ended && vote.Concerns(LocalPlayer) && !vote.HasAnswered(LocalPlayer);
-}
+bool AwaitsLocalPlayer(const DiplomaticVote& vote) { return !vote.ended && vote.Awaits(LocalPlayer); }
 
 std::string NameOfWeapons(int32_t subject) {
     if (subject < 0) return HasUIString(-subject) ? GetUIString(-subject) : "";
     const MissileType* type = FindMissileTypeById(subject);
-    return type ? TranslateKeyedText(type->Name.c_str()) : "";
+    if (!type) return "";
+    return type->Tech ? type->Tech->localizedName : type->Name;
 }
 std::string NameOfTechnology(int32_t uid) {
     const Technology* technology =
@@ -103,7 +102,7 @@ bool DiplomaticVote::MayBeProposed() const {
     if (forced) return false;
     if (!IsAllianceVote(type)) return true;
     if (alliance < 0 || GetAllianceIndex(proposer) != alliance) return false;
-    if (type == VoteExpelMember) return GetAllianceIndex(subject) == alliance;
+    if (type == VoteExpelMember) return !IsPeaceTimerActive() && GetAllianceIndex(subject) == alliance;
     return type != VoteMerger || IsAllianceActive(subject);
 }
 
@@ -119,6 +118,10 @@ bool DiplomaticVote::Concerns(int player) const {
     bool isMember = alliance >= 0 && GetAllianceIndex(player) == alliance;
     if (type == VoteExpelMember) return isMember && player != subject;
     return isMember || ((type == VoteAdmitPartner || type == VoteMerger) && player == proposer);
+}
+
+bool DiplomaticVote::Awaits(int player) const {
+    return Concerns(player) && !HasAnswered(player) && (!IsAllianceVote(type) || GetAllianceIndex(player) == alliance);
 }
 
 int DiplomaticVote::CountOutstanding() const {

@@ -50,8 +50,9 @@ struct DiplomaticVote {
     void Cast(int player, bool agrees);
     bool HasAnswered(int player) const { return (yes | no) >> player & 1; }
     bool Concerns(int player) const;
-    int CountOutstanding() const;  // players yet to answer
-    int SecondsLeft() const;       // to vote, or until it is hidden
+    bool Awaits(int player) const;  // an answer, which only members give in an alliance's vote
+    int CountOutstanding() const;   // players yet to answer
+    int SecondsLeft() const;        // to vote, or until it is hidden
     bool IsDecided() const;
     bool HasPassed() const;
     struct Description {

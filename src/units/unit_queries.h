@@ -74,8 +74,13 @@ Color GetDrawColor(const Unit& unit);  // the owner's, turning into the besieger
 Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,
                          bool checkEngageRange);
 float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileType& missile, float range, float delay);
-int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route);
-int32_t EstimateFlightTicks(const Unit& unit, const Unit& other, const Route& route);  // the other's part
+// Of a landing, or of a meeting at the shore. A ship goes no further than to where the shore comes within its reach.
+struct WayOverShore {
+    float atSea = 0, ashore = 0;  // radians
+};
+WayOverShore MeasureWayOverShore(const Route& route);
+int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route);  // the other comes
+int32_t EstimateFlightTicks(const Unit& unit, const Unit& other, const Route& route);      // the other's part
 int32_t EstimateRouteTicks(const Unit& unit, const Unit& other, const Route& route);
 // Places on both sides of a course, the outermost ones first, one in the middle if their count is odd.
 float GetSpreadOffset(int32_t place, int32_t count, float width);

@@ -19,6 +19,7 @@
 #include "render/unit_display.h"
 #include "running_game.h"
 #include "session/view/event_log_panel.h"
+#include "session/view/game_cursor.h"
 #include "session/view/placement_cursor.h"
 #include "state/alliance.h"
 #include "state/relations.h"
@@ -361,6 +362,27 @@ TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     };
     EXPECT_EQ(explain(0.49f, 0.25f), "Only on land");
     EXPECT_EQ(explain(0.5085f, 0.2405f), "Keep 100 km away from the " + GetDisplayName(base));
+}
+
+// Nobody can declare war on it any more, and its cities are open to all.
+TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
+    AddAndSelect("Tank");
+    const auto& cities = CurrentMap->Cities;
+    const auto foreign = std::ranges::find_if(cities, [](const auto& city) {
+        return city->Owner > 0 && city->Position.DistanceTo(GetSelectedUnit()->Position) * KmPerRadian < 2000;
+    });
+    ASSERT_NE(foreign, cities.end());
+    const GlobePoint& place = (*foreign)->Position;
+    game.LookAt(place.mapX, place.mapY, 12);
+    const auto explain = [&] {
+        game.MoveMouse(game.OnScreen(place.mapX, place.mapY));
+        UpdateTargetHintText(GetLiveHoveredHudUnit());
+        return std::exchange(CursorTooltip.line3, {});
+    };
+    EXPECT_NE(explain().find("declare war first"), std::string::npos);
+    SurrenderPlayer((*foreign)->Owner);
+    game.RunTicks(2);
+    EXPECT_EQ(explain(), "Right click: go there and take it");
 }
 
 TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {

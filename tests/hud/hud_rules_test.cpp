@@ -5,6 +5,7 @@
 #include "core/clock.h"
 #include "headless_game.h"
 #include "hud/diplomacy/offer_composition.h"
+#include "hud/diplomacy/pages.h"
 #include "hud/economy/research_layout.h"
 #include "hud/economy/research_queue.h"
 #include "hud/economy/research_tree.h"
@@ -14,6 +15,7 @@
 #include "hud/unit_filter.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
+#include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
@@ -194,6 +196,16 @@ TEST_F(HudRules, WhatCanBeOfferedDependsOnWarAndPeace) {
                 << OfferItemNames[c.type];
     }
     EXPECT_TRUE(ListPossibleItems(OfferIntelligence, 0, 1, {{OfferIntelligence, -1}}, false).empty());
+}
+
+TEST_F(HudRules, NobodyIsExpelledDuringTheFirstPeace) {
+    for (int player : {0, 1, 2})
+        for (int other : {0, 1, 2})
+            if (other != player) referenceWorld->players[player].Relations[other] = RelationPartnership;
+    for (bool inPeace : {false, true}) {
+        referenceWorld->peaceTimer = inPeace ? referenceWorld->tick + 1000 : 0;
+        EXPECT_EQ(ListVoteSubjects(VoteExpelMember).empty(), inPeace);
+    }
 }
 
 TEST_F(HudRules, TheFilterWantsATypesClassMobilityAndWeapons) {

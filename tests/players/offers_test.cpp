@@ -236,4 +236,10 @@ TEST_F(Offers, GivingTheLastRegionOrAnEarlyPeaceIsUnthinkable) {
     EXPECT_NEAR(GetPowerBalance(0, 1, true, 0.5f) + GetPowerBalance(1, 0, true, 0.5f), 1, 1e-5f);
     UpdatePlayerStatistics();
     EXPECT_EQ(GetPowerBalance(3, 4, false, 0), 0.5f);  // neither has any land
+
+    // Without the larger of its two regions the first nation would have to give up.
+    PlayerTable[0].ReferencePopulation = 4500000;
+    CurrentMap->AutoSurrenderThreshold = 0.4f;
+    EXPECT_GT(ValueOfferItem(assessment, OfferTerritory, 0, 0, 1, false), -1000);
+    EXPECT_EQ(ValueOfferItem(assessment, OfferTerritory, 2, 0, 1, false), -1000000);
 }

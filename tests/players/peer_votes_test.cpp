@@ -4,9 +4,11 @@
 #include "headless_game.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
+#include "net/messages/votes.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 
@@ -85,6 +87,10 @@ TEST_F(PeerVotes, NoneHarmsTheHost) {
 }
 
 TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 1000;
+    EXPECT_FALSE(Propose(VoteExpelMember, OwnAlliance, 2)) << "while nobody can leave against his will";
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = 0;
+
     const struct {
         int type, alliance, subject;
         bool taken;
@@ -111,6 +117,11 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         Agree(*vote);
         EXPECT_EQ(vote->HasAnswered(Peer), ofAll);
     }
+
+    StartVote(VoteMerger, OtherAlliance, OwnAlliance, nullptr, Peer, false);
+    const VoteRef ofOthers = GetVotes().back();
+    Agree(*ofOthers);
+    EXPECT_FALSE(ofOthers->HasAnswered(Peer)) << "who asks the others to join has no vote among them";
 }
 
 }  // namespace

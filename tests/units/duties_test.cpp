@@ -130,6 +130,27 @@ TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000)) << "then it goes home";
 }
 
+TEST_F(Duties, TroopsAreAshoreWhenTheShipSaidAndNearTheCoast) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", -1200, 0));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(ship), Deciding(tank), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
+    const GlobePoint goal = Near("Madrid", -100, 0);
+    Route route;
+    const OrderList landing = BuildOrderAtCursor(ship, goal, CursorLaunchFirst, nullptr, route, {});
+    ASSERT_EQ(landing.size(), 3u);
+    const int told = EstimateRouteTicks(ship, tank, route);
+    const int64_t start = referenceWorld->tick;
+    GiveOrderToUnitOrHost(ship, landing, true);
+    ASSERT_TRUE(Play([&] { return tank.OnMap; }, 2 * told));
+    EXPECT_LT(DistanceKmToUnit(tank, &ship), 110);
+    ASSERT_TRUE(Play([&] { return DistanceKmToLocation(tank, goal) < 5; }, 2 * told));
+    EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+}
+
 TEST_F(Duties, LaunchesAskedForInQuickSuccessionAreOfDifferentGuests) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
     for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", east, 60)));

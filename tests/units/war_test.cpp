@@ -15,6 +15,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
+#include "units/movement/reach.h"
 #include "units/watched_war.h"
 
 namespace {
@@ -290,9 +291,13 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
         Stock(LocalPlayer, "TacticalMissile", 2);
         Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
         Play(30);
-        Attack(launcher, *CityNamed("Moscow").CityUnit[0]);
-        EXPECT_TRUE(Play([&] { return launcher.LaunchedNuke; }, 2000)) << west;
+        Unit& city = *CityNamed("Moscow").CityUnit[0];
+        const int told = TimeToTicks(EstimateOrderTime(launcher, InitUnitOrder(otAttack, city.Position, &city)));
+        const int64_t start = referenceWorld->tick;
+        Attack(launcher, city);
+        EXPECT_TRUE(Play([&] { return launcher.LaunchedNuke; }, 20000)) << west;
         EXPECT_EQ(launcher.Type, Type("MissileTruckReady")) << west;
+        EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told + 60) << west;
     }
 }
 

@@ -13,6 +13,7 @@
 #include "players/economy/statistics.h"
 #include "players/forces.h"
 #include "players/offers.h"
+#include "players/surrender.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
@@ -151,6 +152,13 @@ struct Valuation {
         return 2 * ValueAgreement(value, giver, receiver, otherSideGives) - Shared(reluctance);
     }
 
+    // Too few people would be left for the nation to go on.
+    bool EndsTheGiver(const Region& region) const {
+        const StatisticsTable& statistics = CurrentStatistics();
+        const int64_t left = statistics.ownerPopulation[giver] - statistics.population[region.Index];
+        return !otherSideGives && MustGiveUpWith(giver, left);
+    }
+
     bool IsLastRegion(const Region& region) const {
         return std::ranges::none_of(CurrentMap->Regions,
                                     [&](const auto& other) { return other.get() != &region && other->Owner == giver; });
@@ -159,7 +167,7 @@ struct Valuation {
     float Territory() const {
         const Region* region = GetRegionByIndex(value);
         if (!region) return 0;
-        if (IsLastRegion(*region)) return -1000000;
+        if (IsLastRegion(*region) || EndsTheGiver(*region)) return -1000000;
 
         const StatisticsTable& statistics = CurrentStatistics();
         const int index = region->Index;

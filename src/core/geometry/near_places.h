@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -15,6 +16,12 @@ inline bool MayBeWithinKm(const Vec3& a, const Vec3& b, float km) {
     const Vec3 chord = a - b;
     const float angle = km * RadiansPerKm * 1.0001f;
     return (km >= 0) & (DotVec3(chord, chord) <= angle * angle);
+}
+
+// The globe in bands of equal area, from pole to pole: the one of a place, of which it takes the third coordinate. Mods
+// and damaged games can give places any value, also none that is a number.
+inline size_t GetBand(float z, size_t bands) {
+    return std::min(bands - 1, size_t(std::max(0.0f, std::min(2.0f, z + 1) / 2 * float(bands))));
 }
 
 // Many places close together, so that the compiler makes a few instructions of the looks at sixteen.

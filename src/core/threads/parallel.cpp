@@ -5,8 +5,11 @@
 #include <atomic>
 #include <bit>
 #include <exception>
+#include <linux/futex.h>
 #include <mutex>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 #include <vector>
 
@@ -45,6 +48,15 @@ class InheritedSettings {
     GuardedLoad m_guard;
 };
 
+// Sleeps until the number changes. std::atomic's own wait first gives the processor away four times, and its calls go
+// to the system for nobody, which a tick with a dozen loops feels.
+void SleepWhile(const std::atomic<int>& number, int value) {
+    while (number == value) syscall(SYS_futex, &number, FUTEX_WAIT_PRIVATE, value, nullptr, nullptr, 0);
+}
+void WakeSleeper(const std::atomic<int>& number) {
+    syscall(SYS_futex, &number, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
+}
+
 // Threads for loops of less than a millisecond. Between these they sleep, and each is woken by itself. Each has its own
 // share of the numbers, so that what it works with stays in its caches; who is ready early helps the others.
 class Crew {
@@ -72,7 +84,7 @@ class Crew {
         const int call = ++m_calls;  // odd while the loop is open
         for (unsigned i = 1; i < threads; i++) {
             m_members[i].call = call;
-            m_members[i].call.notify_one();
+            WakeSleeper(m_members[i].call);
         }
         const int64_t start = SteadyClockNow();
         const size_t done = Work(loop, 0);
@@ -131,7 +143,7 @@ class Crew {
     void Serve(unsigned thread) {
         std::atomic<int>& call = m_members[thread].call;
         for (int seen = 0;;) {
-            call.wait(seen);
+            SleepWhile(call, seen);
             seen = call;
             m_working++;
             if (m_calls == seen) {  // else the others were quicker
@@ -139,14 +151,17 @@ class Crew {
                 InheritedSettings inherited(m_loop->origin);
                 Work(*m_loop, thread);
             }
-            if (--m_working == 0) m_working.notify_one();
+            if (--m_working == 0 && m_callerSleeps) WakeSleeper(m_working);
         }
     }
 
     // They finish what they have begun: mostly soon, but one may have lost its processor.
     void AwaitOthers() {
         for (int turns = 0; m_working && turns < 500; turns++) __builtin_ia32_pause();
-        while (const int left = m_working) m_working.wait(left);
+        if (!m_working) return;
+        m_callerSleeps = true;
+        while (const int left = m_working) SleepWhile(m_working, left);
+        m_callerSleeps = false;
     }
 
     const unsigned m_count;
@@ -156,6 +171,7 @@ class Crew {
     std::array<Member, MostThreads> m_members;
     alignas(64) std::atomic<int> m_calls = 0;
     alignas(64) std::atomic<int> m_working = 0;
+    std::atomic<bool> m_callerSleeps = false;
 };
 
 }  // namespace

@@ -423,12 +423,13 @@ void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint) {
     message.positioned = true;
     message.x = panel.answerPlace.x;
     message.y = panel.answerPlace.y - LineHeight(Size) / 2;
-    // Until the next answer or offer of ours, or until a counter-offer has been dealt with.
-    message.belongs = [player = panel.player, number = ++answers, countered] {
+    // Until the next answer or offer of ours, or until a counter-offer has been dealt with. Another offer of theirs
+    // leaves it a moment.
+    message.belongs = [player = panel.player, number = ++answers, countered, from = UITick] {
         const OfferComposition& offer = TheHud().diplomacy.offer;
         if (GetDiplomacyPanelPlayer() != player || number != answers) return false;
         if (countered) return !offer.IsEmpty() || FindOpenOffer(player, LocalPlayer) != nullptr;
-        return (offer.IsEmpty() || offer.received) && offer.choosing < 0;
+        return (offer.IsEmpty() || (offer.received && UITick - from < 60)) && offer.choosing < 0;
     };
 }
 

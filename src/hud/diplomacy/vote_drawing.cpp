@@ -70,7 +70,7 @@ float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choic
     }
     SetDrawColor(before);
 
-    if (!vote.closed && vote.Concerns(LocalPlayer) && !vote.HasAnswered(LocalPlayer)) {
+    if (!vote.closed && vote.Awaits(LocalPlayer)) {
         int hovered = 0;
         const float buttonWidth = textWidth * 0.3f;
         DrawMenuButton(left, bottom + line * 0.3f, buttonWidth, YesText, false, hovered);

@@ -64,7 +64,7 @@ bool CanBeAdmitted(int player) {
     return CountPartners(player) <= 1 && !(GetCombinedEnemyMask(LocalPlayer) >> player & 1);
 }
 bool CanBeExpelled(int player) {
-    return IsAlliedWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
+    return !IsPeaceTimerActive() && IsAlliedWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
            CountAllies(LocalPlayer) >= 3;
 }
 bool SpeaksForOtherAlliance(int player) {
@@ -192,7 +192,7 @@ float DrawBans(int heading, const std::vector<std::string>& names, float x, floa
 
 bool IsListed(const DiplomaticVote& vote, VoteChoice choice) {
     if (LocalPlayer < 0 || !vote.Concerns(LocalPlayer)) return false;
-    return choice == UnansweredVotes ? !vote.HasAnswered(LocalPlayer) && !vote.closed
+    return choice == UnansweredVotes ? vote.Awaits(LocalPlayer) && !vote.closed
                                      : IsAllianceVote(vote.type) == (choice == AllianceVotes);
 }
 

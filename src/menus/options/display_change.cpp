@@ -45,7 +45,13 @@ std::vector<DisplayMode> ListMonitorModes(int monitor) {
     for (int i = 0; i < al_get_num_display_modes(); i++)
         if (ALLEGRO_DISPLAY_MODE mode; al_get_display_mode(i, &mode)) modes.push_back({mode.width, mode.height});
     al_set_new_display_adapter(before);
-    return BuildDisplayModeList(modes);
+    modes = BuildDisplayModeList(modes);
+    if (modes.size() == 1) return modes;
+    // Some monitors name no size but their own: a window may have any that fits.
+    const DisplayMode largest = modes[1];
+    for (const DisplayMode usual : {DisplayMode{1280, 720}, {1600, 900}, {1920, 1080}, {2560, 1440}})
+        if (usual[0] <= largest[0] && usual[1] <= largest[1]) modes.push_back(usual);
+    return BuildDisplayModeList({modes.begin() + 1, modes.end()});
 }
 
 void FitToDisplaySize(Size2 old) {

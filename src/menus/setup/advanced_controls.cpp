@@ -145,7 +145,7 @@ void AdvancedSettingsDialog::DrawWarSliders(Box& column) {
                       [&](float ticks) -> std::string {
                           if (ReachesLongest(ticks, limits.MaxFullProductionAfterOccupation))
                               return GetUIString(NeverText);
-                          return FormatSetupTimer(ticks < TimerStepTicks ? 0 : ticks);
+                          return FormatSetupTimer(ticks);
                       });
     }
     SettingSlider(column, RegionDestructionText, 3454, rules.RegionDestructionThreshold, {0, 0.5f}, PercentOrNone);

@@ -43,7 +43,9 @@ std::string FormatSetupTime(float ticks) {
     return FormatText(GetUIString(MinutesAndSecondsText), seconds / 60, seconds % 60);
 }
 
-std::string FormatSetupTimer(float ticks) { return ticks > 0 ? FormatSetupTime(ticks) : GetUIString(NoneText); }
+std::string FormatSetupTimer(float ticks) {
+    return ticks >= TimerStepTicks ? FormatSetupTime(ticks) : GetUIString(NoneText);
+}
 
 std::string FormatSetupPercent(float factor) { return FormatText("%d%%", std::lround(100 * factor)); }
 

@@ -86,7 +86,7 @@ void VoteAnswer::Apply() {
     if (VoteRef asked = FindVoteById(vote)) asked->Cast(player, yes);
 }
 void VoteAnswer::Answer(const MessageSender&) {
-    if (VoteRef asked = FindVoteById(vote); asked && asked->Concerns(player)) Tell(*this);
+    if (VoteRef asked = FindVoteById(vote); asked && asked->Awaits(player)) Tell(*this);
 }
 
 void CastVote(int vote, bool yes) {

@@ -85,7 +85,9 @@ float GetProjectedValue(const MissileType& type, int property, int player) {
 }
 
 float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher) {
-    return launcher ? BorneValue(type, property).For(ActingUnit(*launcher)) : GetBaseValue(type, property);
+    // Most values are the same for everybody, and there is no need to look at the launcher.
+    const BorneValue value(type, property);
+    return launcher && value.GetKind() != NoModifiers ? value.For(ActingUnit(*launcher)) : value.GetBase();
 }
 
 float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player) {

@@ -60,9 +60,15 @@ bool WatchPeer(NetPeer& peer) {
 
 // ---- Chat ----
 
+constexpr uint8_t FromTheGame = 255;  // the target of a host's line to all that nobody typed
+
 void LogChatLine(const ChatLine& line) {
     const NetPeer* sender = FindConnectedPeer(line.senderId);
     if (!sender) return;
+    if (line.senderId == Session.hostSteamId && line.channel == ChatToAll && line.target == FromTheGame) {
+        AddChatLogEntry(ChatToAll, -1, {}, line.text);
+        return;
+    }
     ChatLogEntry& entry = AddChatLogEntry(line.channel, sender->slot, sender->name, line.text);
     if (line.channel == PrivateChat) entry.recipient = line.target;
 }
@@ -163,7 +169,8 @@ void SendChat(int channel, int target, std::string_view text) {
 
 void SendSystemChat(std::string_view text) {
     AddChatLogEntry(ChatToAll, -1, {}, text);
-    if (Session.layer) Session.layer->SendToAll(Encode(ChatLine{Session.hostSteamId, std::string(text), ChatToAll}));
+    if (Session.layer)
+        Session.layer->SendToAll(Encode(ChatLine{Session.hostSteamId, std::string(text), ChatToAll, FromTheGame}));
 }
 
 // ---- The end of the game ----

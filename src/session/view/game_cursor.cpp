@@ -93,7 +93,7 @@ bool CanTake(const Unit& unit, const Unit* target) {
 }
 
 std::string ExplainTaking(const Unit& target) {
-    if (IsAtWarWith(LocalPlayer, target.Owner)) return GetUIString(TakeCityText);
+    if (!BeginsWar(&target)) return GetUIString(TakeCityText);  // nor does what a nation that gave up leaves behind
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
@@ -157,7 +157,9 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             CursorTooltip.line3 = GetUIString(RelocationText);
             return CursorDisassemble;
         case otBoard:
-            ShowTime(ArrivalText, EstimateRendezvousTicks(unit, *order.target, preview.route));
+            ShowTime(ArrivalText, order.opt & OrderUnitTravels
+                                      ? EstimateRendezvousTicks(*order.target, unit, preview.route)
+                                      : EstimateRendezvousTicks(unit, *order.target, preview.route));
             return CursorReturn;
     }
     return CursorStandard;

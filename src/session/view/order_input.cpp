@@ -31,6 +31,7 @@
 #include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
+#include "units/combat/weapon_ranges.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
@@ -251,6 +252,13 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
         CommentClick(FormatText(GetUIString(TooFarText), nearest->ShownName));
 }
 
+// An armed aircraft that can't hurt its target only flies there.
+void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
+    if (!target || !IsPlayer(target->Owner) || !IsNotAlliedWith(LocalPlayer, target->Owner)) return;
+    if (!IsFlyingClass(aircraft.Type->UnitClass) || aircraft.Missiles.empty()) return;
+    if (EvaluateWeaponRange(aircraft, target, {}) <= 0) CommentClick(ExplainNoAttack(aircraft, *target));
+}
+
 // The answer shows at the cursor, or else over the unit. False when there is no such order, and why.
 bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor,
                             std::string& refusal) {
@@ -444,6 +452,7 @@ static void Issue(std::list<OrderPreview> previews) {
         }
         if (last.kind == otLaunchAircraft && last.subject && !IsTutorialRunning())  // a lesson says where
             TellWhyNoSiege(*last.subject, last.point);
+        if (last.kind == otLaunchAircraft && last.subject) TellOfHarmlessFlight(*last.subject, last.target);
     }
     TellOfReturnToLeader(sent);
     TellOfCitiesLeft(sent, target);

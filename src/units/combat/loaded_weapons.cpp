@@ -201,20 +201,19 @@ bool HasNonSubwaterLaunchMissile(const Unit& unit) {
 }
 
 bool IsAutoLaunchAllowed(const Unit& unit, const MissileLoadEntry& entry) {
-    const bool computer = IsComputerPlayer(unit.Owner);
-    const bool attacked = !unit.LastAttacked.empty();
-    const bool attackedByNuke = CurrentWorldTick() < unit.AttackedByNukeCutoffTime;
+    auto attacked = [&] { return !unit.LastAttacked.empty(); };
+    auto attackedByNuke = [&] { return CurrentWorldTick() < unit.AttackedByNukeCutoffTime; };
     switch (entry.AutoEngage) {
         case MissileLoadEntry::EngageAlways:
             return true;
         case MissileLoadEntry::EngageWhenAttacked:
-            return attacked;
+            return attacked();
         case MissileLoadEntry::EngageWhenAttackedAI:
-            return attacked && computer;
+            return attacked() && IsComputerPlayer(unit.Owner);
         case MissileLoadEntry::EngageByNuke:
-            return attackedByNuke;
+            return attackedByNuke();
         case MissileLoadEntry::EngageByNukeAI:
-            return attackedByNuke && computer;
+            return attackedByNuke() && IsComputerPlayer(unit.Owner);
         default:
             return false;
     }

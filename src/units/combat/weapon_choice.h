@@ -63,6 +63,11 @@ void ApplyWeaponLaunch(Unit& unit, int entryIndex, Unit* target);  // the bookke
 
 // ---- Who can attack what ----
 bool CanAttackUnit(const Unit& unit, const Unit& target, bool loadedOnly);
+// Some must first stand up their launcher or rise. In the form that they have now they may still drive to the target,
+// or use other weapons. Without a target, a place is attacked.
+bool MustStandToFire(const Unit& unit);
+bool IsArmedInAttackForm(const Unit& unit, const Unit* target);
+float GetTimeToAttackForm(const Unit& unit, const Unit* target);  // 0 for who can fire as it is
 bool HasRangedWeapon(const Unit& unit);
 struct EngagementRules {
     bool requireStock = true;

@@ -25,6 +25,26 @@ bool CanAttackUnit(const Unit& unit, const Unit& target, bool loadedOnly) {
     return EvaluateWeaponRange(unit, &target, question) >= 0;
 }
 
+bool MustStandToFire(const Unit& unit) {
+    return MovesByItself(*unit.Type) && !MovesByItself(*ResolveStateForSituation(*unit.Type, AttackShift));
+}
+
+bool IsArmedInAttackForm(const Unit& unit, const Unit* target) {
+    if (GetStateSwitchOrder(*unit.Type, AttackShift) == NoStateSwitch) return false;
+    const AssumeAttackState form(unit);
+    return EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0;
+}
+
+float GetTimeToAttackForm(const Unit& unit, const Unit* target) {
+    const int change = GetStateSwitchOrder(*unit.Type, AttackShift);
+    if (change == NoStateSwitch) return 0;
+    if (!MustStandToFire(unit) &&
+        (EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0 || !IsArmedInAttackForm(unit, target)))
+        return 0;
+    const UnitOrder* underWay = FindOrderOfKind(unit, change);
+    return underWay ? underWay->compl_ : GetStateSwitchTime(*unit.Type, change);
+}
+
 bool HasRangedWeapon(const Unit& unit) {
     RangeQuestion question;
     question.withHosted = question.loadedOnly = true;

@@ -35,11 +35,6 @@ float GetOfClasses(const ReachByClass& reach, const ContactBody& body) {
     return std::max(reach[size_t(body.unitClass)], reach[size_t(body.otherClass)]);
 }
 
-// Mods and damaged games can give places and speeds any value, also none that is a number.
-size_t GetBand(float z, size_t bands) {
-    return std::min(bands - 1, size_t(std::max(0.0f, std::min(2.0f, z + 1) / 2 * float(bands))));
-}
-
 void Raise(float& most, float value) { most = std::max(most, value); }
 
 void AddWeapon(ReachByClass& reach, const MissileType& weapon, float way) {

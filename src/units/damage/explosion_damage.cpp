@@ -1,10 +1,13 @@
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
+#include <iterator>
 #include <mutex>
+#include <optional>
+#include <utility>
 
 #include "core/geometry/near_places.h"
+#include "core/memory/by_player.h"
 #include "core/random.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
@@ -47,90 +50,106 @@ class Bystanders {
   public:
     void LookAt(const std::vector<Unit*>& units) {
         m_units = units;
-        m_groups.assign((units.size() + Group::Size - 1) / Group::Size, {});
-        m_asked = 0;
+        m_places.resize(units.size());
+        m_knownTo.resize(units.size());
         SideBySide(units.size(), [&](size_t i) {
             constexpr size_t lead = 8;
             if (i + lead < units.size()) {
                 __builtin_prefetch(&units[i + lead]->Position);
                 __builtin_prefetch(&units[i + lead]->KnownTo);
             }
-            const Unit& unit = *units[i];
-            SetPlace(i, unit.Position.vector);
-            Group& group = m_groups[i / Group::Size];
-            group.misjudgedBy[i % Group::Size] = uint32_t(uint16_t(~unit.KnownTo)) << 16;
-            group.knownTo[i % Group::Size] = unit.KnownTo;
+            m_places[i] = units[i]->Position.vector;
+            m_knownTo[i] = units[i]->KnownTo;
         });
+        m_next.resize(units.size());
+        m_firstOfBand.fill(None);
+        for (size_t i = units.size(); i-- > 0;)
+            m_next[i] = std::exchange(m_firstOfBand[GetBand(m_places[i].z, Bands)], uint32_t(i));
+        m_strayed.clear();
+        m_misjudged = {};
     }
     void Forget() { m_units.clear(); }
     size_t Count() const { return m_units.size(); }
     const Unit* Get(size_t i) const { return i < m_units.size() ? m_units[i] : nullptr; }
     void SetPlace(size_t i, const Vec3& place) {
-        Group& group = m_groups[i / Group::Size];
-        group.x[i % Group::Size] = place.x;
-        group.y[i % Group::Size] = place.y;
-        group.z[i % Group::Size] = place.z;
+        if (GetBand(place.z, Bands) != GetBand(m_places[i].z, Bands)) m_strayed.push_back(uint32_t(i));
+        m_places[i] = place;
     }
 
     // In their order, those who may be so near and those whom the player may believe to be elsewhere: by himself or,
     // with radar partners, by what they tell him.
     std::vector<Unit*> ListConcerned(const Vec3& centre, float km, int player, bool withPartners) {
-        if (player >= 0 && !(m_asked >> player & 1)) Ask(player);
-        const uint32_t players = player < 0 ? 0 : (withPartners ? 0x10000u : 1u) << player;
-        std::vector<Unit*> concerned;
-        for (size_t first = 0; first < m_units.size(); first += Group::Size) {
-            const Group& group = m_groups[first / Group::Size];
-            const size_t count = std::min(Group::Size, m_units.size() - first);
-            std::array<uint32_t, Group::Size> concerns;
-            uint32_t any = 0;
-            for (size_t i = 0; i < Group::Size; i++) {
-                const bool isNear = MayBeWithinKm(centre, {group.x[i], group.y[i], group.z[i]}, km);
-                any |= concerns[i] = (group.misjudgedBy[i] & players) | uint32_t(isNear);
-            }
-            for (size_t i = 0; any && i < count; i++)
-                if (concerns[i]) concerned.push_back(m_units[first + i]);
-        }
-        return concerned;
+        std::vector<uint32_t> concerned, near;
+        auto addIfNear = [&](uint32_t i) {
+            if (MayBeWithinKm(centre, m_places[i], km)) near.push_back(i);
+        };
+        const float across = std::min(km * RadiansPerKm * 1.001f, 2.0f);
+        for (size_t band = GetBand(centre.z - across, Bands); band <= GetBand(centre.z + across, Bands); band++)
+            for (uint32_t i = m_firstOfBand[band]; i != None; i = m_next[i]) addIfNear(i);
+        for (const uint32_t i : m_strayed) addIfNear(i);
+        std::ranges::sort(near);
+        near.erase(std::unique(near.begin(), near.end()), near.end());
+        if (player >= 0)
+            std::ranges::set_union(near, ListMisjudged(player, withPartners), std::back_inserter(concerned));
+        else
+            concerned.swap(near);
+        std::vector<Unit*> units(concerned.size());
+        std::ranges::transform(concerned, units.begin(), [&](uint32_t i) { return m_units[i]; });
+        return units;
     }
 
   private:
-    // The compiler makes a few instructions of the looks at one.
-    struct Group {
-        static constexpr size_t Size = 16;
-        std::array<float, Size> x, y, z;
-        // Players who may believe the unit to be where it isn't: by themselves, and 16 bits on by what partners tell
-        // them.
-        std::array<uint32_t, Size> misjudgedBy;
-        std::array<uint16_t, Size> knownTo;  // these must be asked
-    };
+    static constexpr size_t Bands = 64;
+    static constexpr uint32_t None = ~0u;
 
-    static uint32_t Misjudges(int player, const Unit& unit) {
+    bool MayMisjudge(int player, bool withPartners, size_t i) const {
+        if (!(m_knownTo[i] >> player & 1)) return withPartners;
+        const Unit& unit = *m_units[i];
         const VisibilityRecord& known = unit.Visibility[size_t(player)];
-        if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return 0;
-        return (known.ghost ? 0x10001u : 0x10000u) << player;
+        if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return false;
+        return known.ghost || withPartners;
     }
-    void Ask(int player) {
-        m_asked |= 1u << player;
-        std::vector<size_t> known;  // most units are known to few
-        for (size_t i = 0; i < m_units.size(); i++)
-            if (m_groups[i / Group::Size].knownTo[i % Group::Size] >> player & 1) known.push_back(i);
-        constexpr size_t lead = 12;
-        for (size_t next = 0; next < known.size(); next++) {
-            if (next + lead < known.size()) {
-                const Unit& soon = *m_units[known[next + lead]];
-                __builtin_prefetch(&soon.Position);
-                __builtin_prefetch(&soon.Visibility[size_t(player)]);
+    const std::vector<uint32_t>& ListMisjudged(int player, bool withPartners) {
+        std::optional<std::vector<uint32_t>>& list = m_misjudged[withPartners][size_t(player)];
+        if (list) return *list;
+        list.emplace();
+        for (size_t i = 0; i < m_units.size(); i++) {
+            constexpr size_t lead = 64;  // most units are known to few
+            if (i + lead < m_units.size() && m_knownTo[i + lead] >> player & 1) {
+                __builtin_prefetch(&m_units[i + lead]->Position);
+                __builtin_prefetch(&m_units[i + lead]->Visibility[size_t(player)]);
             }
-            const size_t i = known[next];
-            m_groups[i / Group::Size].misjudgedBy[i % Group::Size] |= Misjudges(player, *m_units[i]);
+            if (MayMisjudge(player, withPartners, i)) list->push_back(uint32_t(i));
         }
+        return *list;
     }
 
     std::vector<Unit*> m_units;
-    std::vector<Group> m_groups;
-    uint32_t m_asked = 0;  // the players of whom it is known whom they misjudge
+    std::vector<Vec3> m_places;
+    std::vector<uint16_t> m_knownTo;  // the others needn't be asked
+    // Those of a band follow one another in their order.
+    std::array<uint32_t, Bands> m_firstOfBand{};
+    std::vector<uint32_t> m_next;
+    std::vector<uint32_t> m_strayed;  // into another band
+    // Whom each player may believe to be elsewhere, once somebody has asked: by himself, and with radar partners.
+    std::array<ByPlayer<std::optional<std::vector<uint32_t>>>, 2> m_misjudged;
 };
-Bystanders standingUnits, flyingMissiles;  // nobody while units may move
+// Nobody while units may move, and until the first explosion: in most ticks there is none.
+Bystanders standingUnits, flyingMissiles;
+bool unitsStandStill = false;
+
+float FindLargestSize() {
+    float largest = 0;
+    for (const UnitType* type : UnitTypes())
+        largest = std::max(largest, GetUpperBound(type->ModifierSet.get(), SizeProperty, type->Size));
+    return largest;
+}
+std::optional<float> largestSize;  // while they stand still
+float GetLargestSize() {
+    if (!unitsStandStill) return FindLargestSize();
+    if (!largestSize) largestSize = FindLargestSize();
+    return *largestSize;
+}
 
 class Blast {
   public:
@@ -145,10 +164,7 @@ class Blast {
             m_sharesRadar = GetAgreementMask(GetCurrentWorld()->players[m_player], RadarDataAgreementKind) != 0;
         for (const ExplosionType* explosion : m_explosions)
             if (explosion) m_farthest = std::max(m_farthest, GetFarthestRange(*explosion));
-        float largest = 0;
-        for (const UnitType* type : UnitTypes())
-            largest = std::max(largest, GetUpperBound(type->ModifierSet.get(), SizeProperty, type->Size));
-        m_farthest += largest;
+        m_farthest += GetLargestSize();
     }
 
     void HitUnits() {
@@ -158,7 +174,8 @@ class Blast {
             if (&unit == &m_source || !IsOperational(unit) || !CanReach(unit)) return;
             if (MayBeWithinKm(centre, unit.Position.vector, m_farthest) || !Misses(unit, centre)) HitUnit(unit);
         };
-        if (standingUnits.Count() != units.size()) return ForEachSeen(units, tryToHit);
+        if (!unitsStandStill) return ForEachSeen(units, tryToHit);
+        if (standingUnits.Count() != units.size()) standingUnits.LookAt(units);
         const int judge = m_type ? m_player : -1;
         ForEachSeen(standingUnits.ListConcerned(centre, m_farthest / NearestShelter, judge, m_sharesRadar), tryToHit);
     }
@@ -185,7 +202,8 @@ class Blast {
                 HitMissile(missile);
         };
         const UnitList& flying = GetCurrentWorld()->missiles;
-        if (flyingMissiles.Count() != flying.size()) return ForEachSeen(ListUnits(flying), tryToHit);
+        if (!unitsStandStill) return ForEachSeen(ListUnits(flying), tryToHit);
+        if (flyingMissiles.Count() != flying.size()) flyingMissiles.LookAt(ListUnits(flying));
         ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, m_player, false), tryToHit);
     }
 
@@ -367,19 +385,20 @@ class Blast {
 
 }  // namespace
 
-UnitsStandStill::UnitsStandStill() {
-    if (!HasManyUnits()) return;
-    standingUnits.LookAt(ListUnitsOnMap());
-    flyingMissiles.LookAt(ListUnits(GetCurrentWorld()->missiles));
-}
+UnitsStandStill::UnitsStandStill() { unitsStandStill = HasManyUnits(); }
 
 UnitsStandStill::~UnitsStandStill() {
+    unitsStandStill = false;
+    largestSize.reset();
     standingUnits.Forget();
     flyingMissiles.Forget();
 }
 
 void UnitsStandStill::NoteStep(const Unit& missile) {
-    if (flyingMissiles.Get(m_steps) == &missile) flyingMissiles.SetPlace(m_steps, missile.Position.vector);
+    if (flyingMissiles.Get(m_steps) == &missile)
+        flyingMissiles.SetPlace(m_steps, missile.Position.vector);
+    else
+        flyingMissiles.Forget();  // one that has split has put others in front of the list
     m_steps++;
 }
 

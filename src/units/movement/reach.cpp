@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "nav/path_search.h"
@@ -250,7 +251,11 @@ float EstimateOrderTime(const Unit& unit, const UnitOrder& order) {
                 time += queue.WaitForHangar(slot);
         time += queue.WaitForHangar(slot);
     } else if (order.kind == otAttack) {
-        if (!HasAttackOnMove(*unit.Type, unit.Owner)) time = GetAttackDelayForUnit(*unit.Type, unit);
+        time = GetTimeToAttackForm(unit, order.target);
+        std::optional<AssumeAttackState> form;
+        if (time > 0) form.emplace(unit);
+        const UnitType& type = *GetEffectiveType(unit);
+        if (!HasAttackOnMove(type, unit.Owner)) time += GetAttackDelayForUnit(type, unit);
         time += GetApproachTime(unit, order);
         if (!KeepsEarlierAttacks(unit, order)) return time;
         for (const UnitOrder& other : unit.CurrentOrder)

@@ -70,16 +70,7 @@ class AttackStep {
         return !(order.opt & OrderBeyondReturnRange) && unit.Type->AutoReturn && !CanReachAndReturnWithExtra(unit, 0);
     }
 
-    // Some must first stand up their launcher or rise: the order waits while they do. In the form that they have now
-    // they may still drive to the target, or use other weapons.
-    bool MustStandToFire() const {
-        return MovesByItself(*unit.Type) && !MovesByItself(*ResolveStateForSituation(*unit.Type, AttackShift));
-    }
-    bool IsArmedInAttackForm(const Unit* target) const {
-        if (GetStateSwitchOrder(*unit.Type, AttackShift) == NoStateSwitch) return false;
-        const AssumeAttackState form(unit);
-        return EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0;
-    }
+    // The order waits while it does.
     void TakeAttackForm() {
         Stop();
         if (!decides) return;
@@ -181,7 +172,7 @@ class UnitAttackStep : AttackStep {
 
         bool needsPrecise = false;
         const float weaponRange = EvaluateWeaponRange(unit, &target, ReadyWeapons, &needsPrecise);
-        if (weaponRange < 0 && IsArmedInAttackForm(&target)) {
+        if (weaponRange < 0 && IsArmedInAttackForm(unit, &target)) {
             TakeAttackForm();
             return false;
         }
@@ -196,7 +187,7 @@ class UnitAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
-            if (withinRange && MustStandToFire()) {
+            if (withinRange && MustStandToFire(unit)) {
                 TakeAttackForm();
                 return false;
             }
@@ -316,7 +307,7 @@ class PlaceAttackStep : AttackStep {
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);
         const float weaponRange = EvaluateWeaponRange(unit, nullptr, ReadyWeapons);
-        if (weaponRange < 0 && moves && IsArmedInAttackForm(nullptr)) {
+        if (weaponRange < 0 && moves && IsArmedInAttackForm(unit, nullptr)) {
             TakeAttackForm();
             return false;
         }
@@ -330,7 +321,7 @@ class PlaceAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
-            if (withinRange && MustStandToFire()) {
+            if (withinRange && MustStandToFire(unit)) {
                 TakeAttackForm();
                 return false;
             }

@@ -81,13 +81,19 @@ class Schedule {
     }
     float AttackDelay() const { return GetAttackDelayForUnit(*m_unit.Type, m_unit); }
 
+    float TimeToBeReady(const Unit* target) const {
+        const float change = GetTimeToAttackForm(m_unit, target);
+        UnitType& form = change > 0 ? *ResolveStateForSituation(*m_unit.Type, AttackShift) : *m_unit.Type;
+        return change + GetAttackDelayForUnit(form, m_unit) - m_unit.AttackReadiness;
+    }
+
     int64_t TicksUntilShot(const UnitOrder& order) {
         int32_t key = 0;
         const MissileLoadEntry* weapon = nullptr;
         const float wait = ChooseReadyWeaponEntry(m_unit, m_delays, order.target, key, weapon);
         int64_t ticks = TimeToTicks(wait);
         if (wait > 0) AdvanceWeaponDelays(m_delays, wait);
-        if (!std::exchange(m_attacked, true)) ticks += TimeToTicks(AttackDelay() - m_unit.AttackReadiness);
+        if (!std::exchange(m_attacked, true)) ticks += TimeToTicks(TimeToBeReady(order.target));
         if (weapon) m_delays.push_back({key, GetLaunchTime(*weapon, &m_unit, order.target)});
         return ticks;
     }
@@ -122,15 +128,12 @@ class Schedule {
 
     // The host goes the first part of the way, the guest the rest.
     void AddWayOfLaunch(const UnitOrder& order) {
-        constexpr int hostsLeg = 0, guestsLeg = 2;
         float ofHost = 0, ofGuest = 0;
-        if (const Route* route = FindRouteFromHere(nullptr))
-            for (const RouteStep& step : route->steps) {
-                if (!order.subject || step.tag == hostsLeg)
-                    ofHost += TicksOfWay(m_unit, step.arc.angle);
-                else if (step.tag == guestsLeg)
-                    ofGuest += TicksOfWay(*order.subject, step.arc.angle);
-            }
+        if (const Route* route = FindRouteFromHere(nullptr)) {
+            const WayOverShore way = order.subject ? MeasureWayOverShore(*route) : WayOverShore{route->total};
+            ofHost = TicksOfWay(m_unit, way.atSea);
+            if (order.subject) ofGuest = TicksOfWay(*order.subject, way.ashore);
+        }
         m_clocks[otLaunchAircraft] += std::lround(ofHost + ofGuest);
         m_clocks[otGoto] += std::lround(ofHost);
         m_place = order.point;

@@ -7,6 +7,7 @@
 #include "state/units/unit.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/reach.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
 Unit* ChooseBestAttacker(const Unit* target, const std::vector<Unit*>& candidates, bool checkReach,
@@ -49,19 +50,46 @@ float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileTy
     return std::max(delay, approach) + (missileSpeed > 0 ? distance / missileSpeed : 0);
 }
 
-// The way of the first on one kind of steps, of the second on the other.
+enum { WaterLeg = 0, LandingLeg = 1, LandLeg = 2 };  // the tags of a route's steps
+
+WayOverShore MeasureWayOverShore(const Route& route) {
+    WayOverShore way;
+    Vec3 water = route.start.vector, land = water;
+    for (const RouteStep& step : route.steps) {
+        if (step.tag == WaterLeg) water = step.arc.end;
+        if (step.tag == LandingLeg)
+            land = AngularDistance(step.arc.start, water) > AngularDistance(step.arc.end, water) ? step.arc.start
+                                                                                                 : step.arc.end;
+        if (step.tag == LandLeg) way.ashore += step.arc.angle;
+    }
+    const float reach = GetMapSettings().BOARD_TOLERANCE * RadiansPerKm;
+    for (const RouteStep& step : route.steps) {
+        if (step.tag != WaterLeg) continue;
+        if (AngularDistance(step.arc.end, land) > reach) {
+            way.atSea += step.arc.angle;
+            continue;
+        }
+        float before = 0, reached = 1;
+        for (int halving = 0; halving < 10; halving++) {
+            const float middle = (before + reached) / 2;
+            (AngularDistance(step.arc.PointAt(middle), land) > reach ? before : reached) = middle;
+        }
+        way.atSea += reached * step.arc.angle;
+        break;
+    }
+    return way;
+}
+
+// What each has to do of the way. One over a shore is shared by the ship and those whom it puts ashore or fetches.
 static std::pair<float, float> GetTicksOfBoth(const Unit& unit, const Unit& other, const Route& route) {
     auto ticks = [](const Unit& mover, float angle) {
         float speed = GetSpeed(mover);
         return speed > 0 ? angle * 400 * KmPerRadian / speed : 0;
     };
-    constexpr int ownLeg = 2, othersLeg = 0;
-    std::pair<float, float> sums{0, 0};
-    for (const RouteStep& step : route.steps) {
-        if (step.tag == ownLeg) sums.first += ticks(unit, step.arc.angle);
-        if (step.tag == othersLeg) sums.second += ticks(other, step.arc.angle);
-    }
-    return sums;
+    if (std::ranges::count(route.steps, LandingLeg, &RouteStep::tag) == 0) return {0, ticks(other, route.total)};
+    const auto [atSea, ashore] = MeasureWayOverShore(route);
+    const bool isShip = IsShipClass(unit.Type->UnitClass);
+    return {ticks(unit, isShip ? atSea : ashore), ticks(other, isShip ? ashore : atSea)};
 }
 
 int32_t EstimateRendezvousTicks(const Unit& unit, const Unit& other, const Route& route) {

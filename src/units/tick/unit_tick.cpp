@@ -147,9 +147,23 @@ void CountTarget(Unit& target) {
     }
 }
 
-// Mostly the units are the same as in the last list without doubles.
+// How many stand in front of those that are left of the old list, in its order. Whoever joins comes to the front.
+size_t CountNewcomers(const std::vector<Unit*>& units, const std::vector<Unit*>& old) {
+    size_t newcomers = units.size();
+    for (size_t i = old.size(); i > 0 && newcomers > 0; i--) newcomers -= units[newcomers - 1] == old[i - 1];
+    return newcomers;
+}
+
+// Mostly the units are the same as in the last list without doubles, but for a few.
 bool HasDoubles(const std::vector<Unit*>& units, std::vector<Unit*>& without) {
     if (units == without) return false;
+    constexpr size_t few = 16;
+    if (const size_t newcomers = CountNewcomers(units, without); newcomers <= few) {
+        for (auto unit = units.begin(); unit != units.begin() + ptrdiff_t(newcomers); ++unit)
+            if (std::find(unit + 1, units.end(), *unit) != units.end()) return true;
+        without = units;
+        return false;
+    }
     ScratchList<const Unit*> table;
     std::vector<const Unit*>& places = table.items;
     places.assign(std::bit_ceil(2 * units.size() + 1), nullptr);

@@ -49,7 +49,7 @@ foreach(folder ${TEST_FOLDERS})
     add_executable(test_${room} ${sources} ${CMAKE_SOURCE_DIR}/tests/listening.cpp)
     target_link_libraries(test_${room} game build_folders hands GTest::gmock GTest::gtest_main)
     target_precompile_headers(test_${room} REUSE_FROM test_headers)
-    target_compile_options(test_${room} PRIVATE -O1)  # a quarter less to compile, and the game's own code isn't slower
+    target_compile_options(test_${room} PRIVATE -O1)  # a quarter less to compile
     add_dependencies(all_tests test_${room})
     add_dependencies(test_${room} globalwar)  # some tests play the game itself
     set(cost 0)

@@ -27,6 +27,10 @@ endif()
 # a sixth less of all processor time.
 set(THRIFT "LP_NUM_THREADS=2;MALLOC_TRIM_THRESHOLD_=1000000000;MALLOC_MMAP_THRESHOLD_=1000000000;MALLOC_TOP_PAD_=67108864")
 
+# Where a library that is loaded later has its threads' own variables, the address sanitiser guesses. One time in 256 it
+# takes their neighbour for a length, and the search for leaks crashes after all tests have passed.
+set(ADDRESS_OPTIONS "detect_stack_use_after_return=0:intercept_tls_get_addr=0")
+
 # The longest begin first, or the others wait for them in the end.
 set(LONG_TESTS online hud menus session script render platform)
 
@@ -69,7 +73,7 @@ foreach(folder ${TEST_FOLDERS})
       math(EXPR index "${piece} - 1")
       add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}> ${CHOICE})
       set_tests_properties(${name} PROPERTIES LABELS ${room} COST ${cost} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
-        "${THRIFT};GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=detect_stack_use_after_return=0;UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
+        "${THRIFT};GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=${ADDRESS_OPTIONS};UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
     endforeach()
   endif()
 endforeach()

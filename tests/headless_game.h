@@ -48,6 +48,7 @@ class HeadlessGame {
         if (!mod.empty()) rules.Mod(mod);
         EXPECT_EQ(rules.Load(), "");
         std::srand(seed);
+        GetRandomEngine().seed(seed);
         SeedSimulationRandom(seed);
         KeepFPS = false;  // else the pace depends on the machine
         AutoSavePeriod = 0;

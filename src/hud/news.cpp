@@ -55,19 +55,21 @@ float DrawCard(const News& news, const NewsPlace& place, float y) {
     const float lampWidth = Sx(8), margin = Sx(20), edge = Sx(24), lineHeight = LineHeight(NewsTextSize);
     const float room = std::min(place.right - place.left - 2 * edge, Sx(1400)) - 2 * margin - lampWidth;
     const int size = FindFontSizeForWidth(text, room, NewsTextSize, 2);
-    const float textWidth = TextWidth(text, size);
-    const bool fits = textWidth <= room;
-    const float textHeight = fits ? LineHeight(size) : WrappedHeight(room, text, size);
+    const float fullWidth = TextWidth(text, size);
+    const bool fits = fullWidth <= room;
+    // Lines of about the same length, with some room for their ends.
+    const float width = fits ? fullWidth : std::min(room, 1.15f * fullWidth / std::ceil(fullWidth / room));
+    const float textHeight = fits ? LineHeight(size) : WrappedHeight(width, text, size);
     const float height = std::max(textHeight, lineHeight) + 0.4f * lineHeight;
     Box card{0, std::round(place.isAboveClock ? y + 1.4f * lineHeight - height : y),
-             std::round(std::min(textWidth, room) + 2 * margin + lampWidth), std::round(height)};
+             std::round(width + 2 * margin + lampWidth), std::round(height)};
     card.x = std::round(
         std::max(std::min(place.centreX - card.width / 2, place.right - edge - card.width), place.left + edge));
     Fill(card, ScaledColor(PaletteInk, 0.85f * alpha));
     Fill({card.x, card.y, lampWidth, card.height}, ScaledColor(news.lamp, alpha));
     const float textX = card.x + lampWidth + margin, textY = card.CentreY() - textHeight / 2;
     const Color color = ScaledColor(news.whom == NewsOf::Us ? PaletteTitle : PaletteText, alpha);
-    fits ? Write(textX, textY, text, size, color) : WriteWrapped(textX, textY, room, text, size, color);
+    fits ? Write(textX, textY, text, size, color) : WriteWrapped(textX, textY, width, text, size, color);
     return height;
 }
 

@@ -358,4 +358,13 @@ TEST_F(War, APatrolStaysWhereItWasWhenItsCarrierIsSunk) {
     EXPECT_LT(DistanceKmToLocation(awacs, post), 100);
 }
 
+TEST_F(War, AFrigateHuntsASubmarineUntilItIsSunk) {
+    Unit& frigate = Add("Frigate", LocalPlayer, AtSea(0));
+    Unit& submarine = Add("AttackSubmarine", enemy, AtSea(35));
+    Attack(frigate, submarine);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(frigate, otAttack); }, 60));
+    ASSERT_TRUE(Play([&] { return !HasOrderOfKind(frigate, otAttack); }, 3600));
+    EXPECT_FALSE(IsAlive(submarine));
+}
+
 }  // namespace

@@ -11,8 +11,13 @@
 #include "free_match.h"
 #include "invasion_report.h"
 #include "match_record.h"
+#include "nav/path_workers.h"
+#include "players/economy/economy.h"
+#include "players/land/ownership_jobs.h"
 #include "session/event_monitor.h"
 #include "session/rule_editing.h"
+#include "session/simulation_thread.h"
+#include "warplan/plan_steps.h"
 
 namespace {
 
@@ -109,10 +114,20 @@ int CountWars() {
     return wars / 2;
 }
 
+// How many times the average nation the strongest one is.
+float MeasureLead() {
+    int best = 0, total = 0;
+    for (int player = 0; player < PlayerCount; player++) {
+        if (PlayerTable[player].Active) best = std::max(best, GetConquestScore(player));
+        total += GetConquestScore(player);
+    }
+    return total > 0 ? static_cast<float>(best * CountActivePlayers()) / static_cast<float>(total) : 0;
+}
+
 void PrintHead() {
     std::puts(
         "  time nations units wars cities regions landings approved dropped  fired shot down technologies pollution"
-        " ticks/s");
+        " leader ticks/s");
 }
 
 void PrintLine(const MatchRecord& record, double ticksPerSecond) {
@@ -122,11 +137,11 @@ void PrintLine(const MatchRecord& record, double ticksPerSecond) {
         fewest = std::min(fewest, CountTechnologies(player));
         most = std::max(most, CountTechnologies(player));
     }
-    std::printf("%s %7d %5zu %4d %6d %7d %8d %8d %7d %6d %9d %5d to %3d %9.3f %7.0f\n",
+    std::printf("%s %7d %5zu %4d %6d %7d %8d %8d %7d %6d %9d %5d to %3d %9.3f %6.2f %7.0f\n",
                 TimeOf(FreeMatch::Tick()).c_str(), CountActivePlayers(), referenceWorld->units.size(), CountWars(),
                 record.citiesTaken, record.regionsTaken, record.landings, record.invasionsApproved,
                 record.invasionsDropped, record.weaponsFired, record.interceptions, std::min(fewest, most), most,
-                static_cast<float>(CurrentMap->GlobalPollution), ticksPerSecond);
+                static_cast<float>(CurrentMap->GlobalPollution), MeasureLead(), ticksPerSecond);
 }
 
 void PrintMask(const char* relation, uint32_t players) {
@@ -161,6 +176,19 @@ void PrintNation(int player) {
     PrintMask("in a cease-fire with", GetCeaseFirePlayers(player));
     PrintMask("allied to", GetAllyMask(player) & ~(1u << player));
     std::puts("");
+}
+
+// Tells who has joined or left whom since the last call.
+void TellAlliances(ByPlayer<uint32_t>& known) {
+    for (int player = 0; player < PlayerCount; player++) {
+        const uint32_t allies = PlayerTable[player].Active ? GetAllyMask(player) & ~(1u << player) : 0;
+        if (allies == known[player]) continue;
+        std::printf("%s   %s", TimeOf(FreeMatch::Tick()).c_str(), PlayerTable[player].Id.c_str());
+        PrintMask("joins", allies & ~known[player]);
+        PrintMask("parts with", known[player] & ~allies);
+        std::puts("");
+        known[player] = allies;
+    }
 }
 
 void PrintNations() {
@@ -206,6 +234,7 @@ void PrintLog() {
 // Gives the processor's seconds that the game took.
 double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
     double seconds = 0;
+    static ByPlayer<uint32_t> allies{};
     for (int idle = 0; FreeMatch::Tick() < tick && !FreeMatch::IsOver() && idle < MostFramesWithoutTick;) {
         const int64_t before = FreeMatch::Tick();
         const double start = ProcessorSeconds();
@@ -214,14 +243,32 @@ double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
         idle = FreeMatch::Tick() == before ? idle + 1 : 0;
         record.Look();
         if (invasions) invasions->Look();
+        TellAlliances(allies);
         for (const MatchRecord::Event& event : std::exchange(record.events, {}))
             std::printf("%s   %s\n", TimeOf(event.tick).c_str(), event.text.c_str());
     }
     return seconds;
 }
 
+// Those that the game loop starts and stops.
+struct GameThreads {
+    GameThreads() {
+        StartWarPlanThread();
+        StartOwnershipMapThread();
+        StartPathWorkers();
+    }
+    ~GameThreads() {
+        StopWarPlanThread();
+        StopSimulationThread();
+        StopOwnershipMapThread();
+        StopPathWorkerThreads();
+    }
+};
+
 void Play(const Options& options) {
     FreeMatch match(options.match);
+    std::optional<GameThreads> threads;
+    if (OrderOfWorlds == WorldOrder::OnGameThreads) threads.emplace();
     AutoPauseOff.fill(true);  // a person who does nothing wouldn't go on
     MatchRecord record;
     InvasionReport invasions;

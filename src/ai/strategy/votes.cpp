@@ -25,8 +25,8 @@ int PickPlayer(uint32_t mask) {
     return players.empty() ? -1 : players[RandomBelow(static_cast<int>(players.size()))];
 }
 
-int64_t SumScores(uint32_t players) {
-    int64_t sum = 0;
+int SumScores(uint32_t players) {
+    int sum = 0;
     for (int player : PlayersOf(players)) sum += GetConquestScore(player);
     return sum;
 }
@@ -127,13 +127,12 @@ void TendAlliances() {
 
 // ---- Coalitions ----
 
-// Who has twice the average score; -1 for nobody.
+// -1 for nobody.
 int FindRunawayLeader() {
     const std::vector<int> active = PlayersOf(GetActivePlayerMask());
-    const int64_t total = SumScores(GetActivePlayerMask());
-    if (total <= 0) return -1;
+    if (active.empty()) return -1;
     const int best = std::ranges::max(active, {}, GetConquestScore);
-    return GetConquestScore(best) >= total / std::ssize(active) * 2 ? best : -1;
+    return IsRunningAway(best) ? best : -1;
 }
 
 void OpposeRunawayLeader() {

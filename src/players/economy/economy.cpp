@@ -87,13 +87,16 @@ int EstimateTicksForPoints(int player, int pointKind, float points) {
     return rate > 0 ? static_cast<int>(std::lround(points / (rate * 5))) : -1;
 }
 
-int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
+int GetConquestScore(int player) { return CurrentStatistics().ownedRegions[player]; }
 
-bool IsDominating(int player) {
-    if (!CurrentMap || GetGameDifficulty() <= 1 || CurrentMap->ScoringMode != ScoringConquest || PlayerTable[player].AI)
-        return false;
-    int active = CountActivePlayers();
-    int64_t total = 0;
+bool IsRunningAway(int player) {
+    const int active = CountActivePlayers();
+    int total = 0;
     for (int i = 0; i < PlayerCount; i++) total += GetConquestScore(i);
     return total > 0 && active > 0 && GetConquestScore(player) >= total / active * 2;
+}
+
+bool IsDominating(int player) {
+    return CurrentMap && GetGameDifficulty() > 1 && CurrentMap->ScoringMode == ScoringConquest &&
+           !PlayerTable[player].AI && IsRunningAway(player);
 }

@@ -26,8 +26,9 @@ enum PointKind { ProductionPoints = 0, EspionagePoints = 1, SciencePoints = 2 };
 int EstimateTicksForPoints(int player, int pointKind, float points);
 
 // What its lands yield, in thousandths: in a war of conquest players are measured by it.
-int64_t GetConquestScore(int player);
-bool IsDominating(int player);  // a human so far ahead that all others unite
+int GetConquestScore(int player);  // the regions that he holds: land is what counts
+bool IsRunningAway(int player);    // twice the average of those who are left
+bool IsDominating(int player);     // a human so far ahead that all others unite
 
 // Notes the figures of active players for the statistics screens where they changed.
 void UpdateStatHistories();

@@ -114,16 +114,6 @@ int CountWars() {
     return wars / 2;
 }
 
-// How many times the average nation the strongest one is.
-float MeasureLead() {
-    int best = 0, total = 0;
-    for (int player = 0; player < PlayerCount; player++) {
-        if (PlayerTable[player].Active) best = std::max(best, GetConquestScore(player));
-        total += GetConquestScore(player);
-    }
-    return total > 0 ? static_cast<float>(best * CountActivePlayers()) / static_cast<float>(total) : 0;
-}
-
 void PrintHead() {
     std::puts(
         "  time nations units wars cities regions landings approved dropped  fired shot down technologies pollution"
@@ -132,16 +122,18 @@ void PrintHead() {
 
 void PrintLine(const MatchRecord& record, double ticksPerSecond) {
     int fewest = INT32_MAX, most = 0;
+    float lead = 0;
     for (int player = 0; player < PlayerCount; player++) {
         if (!PlayerTable[player].Active) continue;
         fewest = std::min(fewest, CountTechnologies(player));
         most = std::max(most, CountTechnologies(player));
+        lead = std::max(lead, GetConquestLead(player));
     }
     std::printf("%s %7d %5zu %4d %6d %7d %8d %8d %7d %6d %9d %5d to %3d %9.3f %6.2f %7.0f\n",
                 TimeOf(FreeMatch::Tick()).c_str(), CountActivePlayers(), referenceWorld->units.size(), CountWars(),
                 record.citiesTaken, record.regionsTaken, record.landings, record.invasionsApproved,
                 record.invasionsDropped, record.weaponsFired, record.interceptions, std::min(fewest, most), most,
-                static_cast<float>(CurrentMap->GlobalPollution), MeasureLead(), ticksPerSecond);
+                static_cast<float>(CurrentMap->GlobalPollution), lead, ticksPerSecond);
 }
 
 void PrintMask(const char* relation, uint32_t players) {
@@ -232,9 +224,8 @@ void PrintLog() {
 }
 
 // Gives the processor's seconds that the game took.
-double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
+double PlayUntil(int64_t tick, MatchRecord& record, ByPlayer<uint32_t>& allies, InvasionReport* invasions) {
     double seconds = 0;
-    static ByPlayer<uint32_t> allies{};
     for (int idle = 0; FreeMatch::Tick() < tick && !FreeMatch::IsOver() && idle < MostFramesWithoutTick;) {
         const int64_t before = FreeMatch::Tick();
         const double start = ProcessorSeconds();
@@ -273,11 +264,12 @@ void Play(const Options& options) {
     MatchRecord record;
     InvasionReport invasions;
     PrintHead();
+    ByPlayer<uint32_t> allies{};
     double seconds = 0;
     for (int64_t report = ReportPeriod;; report += ReportPeriod) {
         const int64_t from = FreeMatch::Tick();
         const double taken =
-            PlayUntil(std::min(report, options.lastTick), record, options.invasions ? &invasions : nullptr);
+            PlayUntil(std::min(report, options.lastTick), record, allies, options.invasions ? &invasions : nullptr);
         seconds += taken;
         PrintLine(record, static_cast<double>(FreeMatch::Tick() - from) / std::max(taken, 1e-6));
         if (FreeMatch::Tick() < report || FreeMatch::Tick() >= options.lastTick || FreeMatch::IsOver()) break;

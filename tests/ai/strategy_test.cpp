@@ -164,18 +164,20 @@ TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
     EXPECT_EQ(attackers(), 0u);
 }
 
-TEST_F(Strategy, InAWarOfConquestTheOthersUniteAgainstWhoeverHoldsTwiceTheAverage) {
+TEST_F(Strategy, InAWarOfConquestTheOthersUniteAgainstWhoeverHasTwiceTheAverage) {
     constexpr int Leader = 3;
     CurrentMap->Difficulty = 3;
     CurrentMap->ScoringMode = ScoringConquest;
     CurrentMap->AggressiveAISettings = true;
+    CurrentMap->TimeToFullProductionAfterOccupation = 0;
     auto takeRegionOf = [](int loser) {
         QueueRegionOwnerChange((*std::ranges::find(CurrentMap->Regions, loser, &Region::Owner))->Index, Leader);
     };
     auto othersUnite = [] { return CountAllies(0) + CountAllies(1) + CountAllies(2) > 3; };
-    takeRegionOf(0);  // 3 of 8
+    takeRegionOf(0);
+    takeRegionOf(1);  // half of all, of which a part doesn't count
     EXPECT_FALSE(AIMatch::RunUntil(othersUnite, 1500));
-    takeRegionOf(1);
+    takeRegionOf(2);
     EXPECT_TRUE(AIMatch::RunUntil(othersUnite, 3500));
     EXPECT_EQ(CountAllies(Leader), 1);
 }

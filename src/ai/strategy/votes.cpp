@@ -25,8 +25,8 @@ int PickPlayer(uint32_t mask) {
     return players.empty() ? -1 : players[RandomBelow(static_cast<int>(players.size()))];
 }
 
-int SumScores(uint32_t players) {
-    int sum = 0;
+int64_t SumScores(uint32_t players) {
+    int64_t sum = 0;
     for (int player : PlayersOf(players)) sum += GetConquestScore(player);
     return sum;
 }
@@ -132,7 +132,7 @@ int FindRunawayLeader() {
     const std::vector<int> active = PlayersOf(GetActivePlayerMask());
     if (active.empty()) return -1;
     const int best = std::ranges::max(active, {}, GetConquestScore);
-    return IsRunningAway(best) ? best : -1;
+    return GetConquestLead(best) >= RunawayLead ? best : -1;
 }
 
 void OpposeRunawayLeader() {

@@ -87,16 +87,16 @@ int EstimateTicksForPoints(int player, int pointKind, float points) {
     return rate > 0 ? static_cast<int>(std::lround(points / (rate * 5))) : -1;
 }
 
-int GetConquestScore(int player) { return CurrentStatistics().ownedRegions[player]; }
+int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
 
-bool IsRunningAway(int player) {
-    const int active = CountActivePlayers();
-    int total = 0;
+float GetConquestLead(int player) {
+    int64_t total = 0;
     for (int i = 0; i < PlayerCount; i++) total += GetConquestScore(i);
-    return total > 0 && active > 0 && GetConquestScore(player) >= total / active * 2;
+    const int64_t score = GetConquestScore(player) * CountActivePlayers();
+    return total > 0 ? static_cast<float>(score) / static_cast<float>(total) : 0;
 }
 
 bool IsDominating(int player) {
     return CurrentMap && GetGameDifficulty() > 1 && CurrentMap->ScoringMode == ScoringConquest &&
-           !PlayerTable[player].AI && IsRunningAway(player);
+           !PlayerTable[player].AI && GetConquestLead(player) >= RunawayLead;
 }

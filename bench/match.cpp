@@ -11,8 +11,13 @@
 #include "free_match.h"
 #include "invasion_report.h"
 #include "match_record.h"
+#include "nav/path_workers.h"
+#include "players/economy/economy.h"
+#include "players/land/ownership_jobs.h"
 #include "session/event_monitor.h"
 #include "session/rule_editing.h"
+#include "session/simulation_thread.h"
+#include "warplan/plan_steps.h"
 
 namespace {
 
@@ -112,21 +117,23 @@ int CountWars() {
 void PrintHead() {
     std::puts(
         "  time nations units wars cities regions landings approved dropped  fired shot down technologies pollution"
-        " ticks/s");
+        " leader ticks/s");
 }
 
 void PrintLine(const MatchRecord& record, double ticksPerSecond) {
     int fewest = INT32_MAX, most = 0;
+    float lead = 0;
     for (int player = 0; player < PlayerCount; player++) {
         if (!PlayerTable[player].Active) continue;
         fewest = std::min(fewest, CountTechnologies(player));
         most = std::max(most, CountTechnologies(player));
+        lead = std::max(lead, GetConquestLead(player));
     }
-    std::printf("%s %7d %5zu %4d %6d %7d %8d %8d %7d %6d %9d %5d to %3d %9.3f %7.0f\n",
+    std::printf("%s %7d %5zu %4d %6d %7d %8d %8d %7d %6d %9d %5d to %3d %9.3f %6.2f %7.0f\n",
                 TimeOf(FreeMatch::Tick()).c_str(), CountActivePlayers(), referenceWorld->units.size(), CountWars(),
                 record.citiesTaken, record.regionsTaken, record.landings, record.invasionsApproved,
                 record.invasionsDropped, record.weaponsFired, record.interceptions, std::min(fewest, most), most,
-                static_cast<float>(CurrentMap->GlobalPollution), ticksPerSecond);
+                static_cast<float>(CurrentMap->GlobalPollution), lead, ticksPerSecond);
 }
 
 void PrintMask(const char* relation, uint32_t players) {
@@ -161,6 +168,19 @@ void PrintNation(int player) {
     PrintMask("in a cease-fire with", GetCeaseFirePlayers(player));
     PrintMask("allied to", GetAllyMask(player) & ~(1u << player));
     std::puts("");
+}
+
+// Tells who has joined or left whom since the last call.
+void TellAlliances(ByPlayer<uint32_t>& known) {
+    for (int player = 0; player < PlayerCount; player++) {
+        const uint32_t allies = PlayerTable[player].Active ? GetAllyMask(player) & ~(1u << player) : 0;
+        if (allies == known[player]) continue;
+        std::printf("%s   %s", TimeOf(FreeMatch::Tick()).c_str(), PlayerTable[player].Id.c_str());
+        PrintMask("joins", allies & ~known[player]);
+        PrintMask("parts with", known[player] & ~allies);
+        std::puts("");
+        known[player] = allies;
+    }
 }
 
 void PrintNations() {
@@ -204,7 +224,7 @@ void PrintLog() {
 }
 
 // Gives the processor's seconds that the game took.
-double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
+double PlayUntil(int64_t tick, MatchRecord& record, ByPlayer<uint32_t>& allies, InvasionReport* invasions) {
     double seconds = 0;
     for (int idle = 0; FreeMatch::Tick() < tick && !FreeMatch::IsOver() && idle < MostFramesWithoutTick;) {
         const int64_t before = FreeMatch::Tick();
@@ -214,23 +234,42 @@ double PlayUntil(int64_t tick, MatchRecord& record, InvasionReport* invasions) {
         idle = FreeMatch::Tick() == before ? idle + 1 : 0;
         record.Look();
         if (invasions) invasions->Look();
+        TellAlliances(allies);
         for (const MatchRecord::Event& event : std::exchange(record.events, {}))
             std::printf("%s   %s\n", TimeOf(event.tick).c_str(), event.text.c_str());
     }
     return seconds;
 }
 
+// Those that the game loop starts and stops.
+struct GameThreads {
+    GameThreads() {
+        StartWarPlanThread();
+        StartOwnershipMapThread();
+        StartPathWorkers();
+    }
+    ~GameThreads() {
+        StopWarPlanThread();
+        StopSimulationThread();
+        StopOwnershipMapThread();
+        StopPathWorkerThreads();
+    }
+};
+
 void Play(const Options& options) {
     FreeMatch match(options.match);
+    std::optional<GameThreads> threads;
+    if (OrderOfWorlds == WorldOrder::OnGameThreads) threads.emplace();
     AutoPauseOff.fill(true);  // a person who does nothing wouldn't go on
     MatchRecord record;
     InvasionReport invasions;
     PrintHead();
+    ByPlayer<uint32_t> allies{};
     double seconds = 0;
     for (int64_t report = ReportPeriod;; report += ReportPeriod) {
         const int64_t from = FreeMatch::Tick();
         const double taken =
-            PlayUntil(std::min(report, options.lastTick), record, options.invasions ? &invasions : nullptr);
+            PlayUntil(std::min(report, options.lastTick), record, allies, options.invasions ? &invasions : nullptr);
         seconds += taken;
         PrintLine(record, static_cast<double>(FreeMatch::Tick() - from) / std::max(taken, 1e-6));
         if (FreeMatch::Tick() < report || FreeMatch::Tick() >= options.lastTick || FreeMatch::IsOver()) break;

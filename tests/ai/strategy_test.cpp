@@ -15,7 +15,7 @@
 #include "core/files/file.h"
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
-#include "players/offers.h"
+#include "players/land/ownership_jobs.h"
 #include "players/relation_changes.h"
 #include "seams/leaders.h"
 #include "seams/units.h"
@@ -165,23 +165,21 @@ TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
 }
 
 TEST_F(Strategy, InAWarOfConquestTheOthersUniteAgainstWhoeverHasTwiceTheAverage) {
+    constexpr int Leader = 3;
     CurrentMap->Difficulty = 3;
     CurrentMap->ScoringMode = ScoringConquest;
     CurrentMap->AggressiveAISettings = true;
-    auto proposalsAgainst = [](float leader) {
-        for (int player = 0; player < PlayerCount; player++)
-            referenceWorld->players[player].statisticsSum = player == 3 ? leader : 1;
-        referenceWorld->tick += 600 - referenceWorld->tick % 600;
-        RunAITick();
-        return GetOffers();
+    CurrentMap->TimeToFullProductionAfterOccupation = 0;
+    auto takeRegionOf = [](int loser) {
+        QueueRegionOwnerChange((*std::ranges::find(CurrentMap->Regions, loser, &Region::Owner))->Index, Leader);
     };
-    EXPECT_TRUE(proposalsAgainst(1.5f).empty());
-    const std::vector<OfferRef> proposals = proposalsAgainst(5);
-    ASSERT_FALSE(proposals.empty());
-    for (const OfferRef& offer : proposals) {
-        EXPECT_TRUE(offer->RequestsItem(OfferPartnership));
-        EXPECT_TRUE(offer->OfferingSide != 3 && offer->ReceivingSide != 3);
-    }
+    auto othersUnite = [] { return CountAllies(0) + CountAllies(1) + CountAllies(2) > 3; };
+    takeRegionOf(0);
+    takeRegionOf(1);  // half of all, of which a part doesn't count
+    EXPECT_FALSE(AIMatch::RunUntil(othersUnite, 1500));
+    takeRegionOf(2);
+    EXPECT_TRUE(AIMatch::RunUntil(othersUnite, 3500));
+    EXPECT_EQ(CountAllies(Leader), 1);
 }
 
 TEST_F(Strategy, AWantedTypeGoesFirstBehindItsProducerAndIsNotReplaced) {

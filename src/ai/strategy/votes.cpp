@@ -127,13 +127,12 @@ void TendAlliances() {
 
 // ---- Coalitions ----
 
-// Who has twice the average score; -1 for nobody.
+// -1 for nobody.
 int FindRunawayLeader() {
     const std::vector<int> active = PlayersOf(GetActivePlayerMask());
-    const int64_t total = SumScores(GetActivePlayerMask());
-    if (total <= 0) return -1;
+    if (active.empty()) return -1;
     const int best = std::ranges::max(active, {}, GetConquestScore);
-    return GetConquestScore(best) >= total / std::ssize(active) * 2 ? best : -1;
+    return GetConquestLead(best) >= RunawayLead ? best : -1;
 }
 
 void OpposeRunawayLeader() {

@@ -89,11 +89,14 @@ int EstimateTicksForPoints(int player, int pointKind, float points) {
 
 int64_t GetConquestScore(int player) { return static_cast<int64_t>(StateOf(player).statisticsSum * 1000); }
 
-bool IsDominating(int player) {
-    if (!CurrentMap || GetGameDifficulty() <= 1 || CurrentMap->ScoringMode != ScoringConquest || PlayerTable[player].AI)
-        return false;
-    int active = CountActivePlayers();
+float GetConquestLead(int player) {
     int64_t total = 0;
     for (int i = 0; i < PlayerCount; i++) total += GetConquestScore(i);
-    return total > 0 && active > 0 && GetConquestScore(player) >= total / active * 2;
+    const int64_t score = GetConquestScore(player) * CountActivePlayers();
+    return total > 0 ? static_cast<float>(score) / static_cast<float>(total) : 0;
+}
+
+bool IsDominating(int player) {
+    return CurrentMap && GetGameDifficulty() > 1 && CurrentMap->ScoringMode == ScoringConquest &&
+           !PlayerTable[player].AI && GetConquestLead(player) >= RunawayLead;
 }

@@ -27,6 +27,8 @@ int EstimateTicksForPoints(int player, int pointKind, float points);
 
 // What its lands yield, in thousandths: in a war of conquest players are measured by it.
 int64_t GetConquestScore(int player);
+float GetConquestLead(int player);  // how many times the average of those who are left
+constexpr float RunawayLead = 2;
 bool IsDominating(int player);  // a human so far ahead that all others unite
 
 // Notes the figures of active players for the statistics screens where they changed.

@@ -124,12 +124,14 @@ void PrepareUnits() {
 
 // ---- Before the steps ----
 
-// The action gets the unit and its number, and reads little of it.
+// The action gets the unit and its number. It reads the orders, and of the rest no more than who stands in its way.
 template <class Action>
-void ForEachFront(const std::vector<Unit*>& units, Action&& action) {
+void ForEachOrdered(const std::vector<Unit*>& units, Action&& action) {
     SideBySide(units.size(), [&](size_t i) {
-        constexpr size_t lead = 16;
-        if (i + lead < units.size()) FetchMemory<2 * LineOfCache>(units[i + lead]);
+        constexpr size_t soon = 6, later = 16;
+        if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
+        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         action(*units[i], i);
     });
 }
@@ -232,7 +234,7 @@ std::vector<char> PrepareHeadWorld() {
         RevealBlockersOf(unit);
     });
     for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
-    ForEachFront(all, [](const Unit& unit, size_t) {
+    ForEachOrdered(all, [](const Unit& unit, size_t) {
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && order.target) CountTarget(*order.target);
         RevealBlockersOf(unit);
@@ -291,7 +293,7 @@ std::vector<char> PrepareReferenceWorld() {
 void RegisterAllAttacks() {
     const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<const Unit*> targets(units.size());  // the first of each
-    ForEachFront(units, [&](const Unit& unit, size_t i) {
+    ForEachOrdered(units, [&](const Unit& unit, size_t i) {
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
     });

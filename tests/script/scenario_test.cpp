@@ -2,7 +2,9 @@
 #include "core/text/text_format.h"
 #include "net/messages/unit_states.h"
 #include "scripted_game.h"
+#include "seams/turns.h"
 #include "session/game_end.h"
+#include "state/units/unit_lookup.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
@@ -32,7 +34,16 @@ class Gibraltar : public testing::Test {
         ExpectWorldsAgree(game);
     }
 
-    static std::vector<Unit*> Own(const std::string& type) { return ScriptedGame::UnitsOf(Gallia, type); }
+    // Without those that the world ahead has lost: an order would come too late.
+    static std::vector<Unit*> Own(const std::string& type) {
+        std::vector<Unit*> units = ScriptedGame::UnitsOf(Gallia, type);
+        const HeadWorldScope scope;
+        std::erase_if(units, [](const Unit* unit) {
+            const Unit* ahead = FindUnitByUID(unit->UID);
+            return !ahead || !IsAlive(*ahead);
+        });
+        return units;
+    }
     ScenarioInfo& Scenario() { return *game.map->ScenarioInfo; }
     ScenarioMission& Mission(const char* name) { return *Scenario().FindMission(name); }
     static bool IsOver() { return GameEndState != GameInProgress || referenceWorld->gameOver; }

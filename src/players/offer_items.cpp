@@ -196,7 +196,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
                    (PlayerTable[giver].AI || hardware.CountIn(StateOf(giver)) >= hardware.count);
         }
         case OfferWar:
-            return value >= 0 && value < PlayerCount && !IsAtWarWith(giver, value) &&
+            return value >= 0 && value < PlayerCount && PlayerTable[value].Active && !IsAtWarWith(giver, value) &&
                    !IsPermanentAllyOf(giver, value) && !IsPeaceTimerActive() && !IsMutualDefenceAlly(giver, receiver);
         case OfferContributions:
             return value <= 100 && GetReparationTotal(giver) < 0.3f;

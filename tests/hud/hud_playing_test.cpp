@@ -489,15 +489,25 @@ TEST_F(HudPlaying, HastyClicksTakeUnitsFromTheReserve) {
     EXPECT_EQ(GetPlacementUnitList().size(), 3u);
 }
 
-TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntries) {
-    constexpr int ResearchCompleted = 2101;
-    for (Technology* technology : Technologies.all) PostEvent(ResearchCompleted, {}, {.technology = technology});
+TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntriesWhileNewOnesCome) {
+    auto complete = [](Technology* technology) {
+        constexpr int ResearchCompleted = 2101;
+        PostEvent(ResearchCompleted, {}, {.technology = technology});
+    };
+    const auto& all = Technologies.all;
+    complete(all[0]);
     game.Press("j");
     game.Frames(30);
     game.MoveMouse(OnScreen({300, 900}));
+    for (size_t i = 2; i < all.size(); i++) complete(all[i]);
+    game.Frames(2);
     ASSERT_EQ(ScrollEventLog(0), 0);
     game.Do("click 5");
-    EXPECT_GT(ScrollEventLog(0), 0);
+    const float scrolled = ScrollEventLog(0);
+    ASSERT_GT(scrolled, 0);
+    complete(all[1]);
+    game.Frames(2);
+    EXPECT_GT(ScrollEventLog(0), scrolled) << "what is read stays in its place";
 }
 
 TEST_F(HudPlaying, AnUltimatumShowsWhatItDemands) {

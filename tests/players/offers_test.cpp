@@ -79,6 +79,8 @@ TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
         map.world.players[0].Relations[1] = map.world.players[1].Relations[0] = entry.relation;
         EXPECT_EQ(IsOfferItemPossible(entry.type, entry.value, 0, 1), entry.possible) << entry.type;
     }
+    PlayerTable[2].Active = false;
+    EXPECT_FALSE(IsOfferItemPossible(OfferWar, 2, 0, 1)) << "on one that has given up";
 }
 
 TEST_F(Offers, SavesAndMessagesKeepOffers) {

@@ -54,6 +54,9 @@ struct Panel {
     int opening = 0, closing = 0;  // frames left
     float scroll = 0;
     bool scrolledToEnd = false;
+    int topEntry = NoEntry;  // in view, where it stood in the whole list, and of when it was
+    float topEntryY = 0;
+    int64_t topEntryTick = 0;
     bool wasPausing = false;   // before it opened
     bool stoppedGame = false;  // the player's opening it did
     bool announced = true;     // to the tutorial
@@ -122,12 +125,21 @@ void DrawTitleBar(const Box& bar) {
                   Log.hover.pauseSwitch ? PaletteHovered : PaletteText);
 }
 
+struct EntryLayout {
+    EntryLayout(const EventLogEntry& entry, const Box& list)
+        : time(FormatElapsedTicks(entry.tick) + ": "),
+          timeX(list.x + SkinWidth(Main2_CheckboxEmpty) + Sx(12)),
+          textX(timeX + hudkit::TextWidth(time, TextSize)),
+          textWidth(list.Right() - textX),
+          height(std::max(hudkit::WrappedHeight(textWidth, entry.text, TextSize), hudkit::LineHeight(TextSize))) {}
+
+    std::string time;
+    float timeX, textX, textWidth, height;
+};
+
 // Gives its height.
 float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y) {
-    const std::string time = FormatElapsedTicks(entry.tick) + ": ";
-    const float timeX = list.x + SkinWidth(Main2_CheckboxEmpty) + Sx(12);
-    const float textX = timeX + hudkit::TextWidth(time, TextSize), textWidth = list.Right() - textX;
-    const float height = std::max(hudkit::WrappedHeight(textWidth, entry.text, TextSize), hudkit::LineHeight(TextSize));
+    const auto& [time, timeX, textX, textWidth, height] = EntryLayout(entry, list);
     if (y + height < list.y) return height;
 
     if (const EventCode* code = FindEventCode(entry.code); code && LocalPlayer >= 0) {
@@ -148,17 +160,34 @@ void DrawEntries(const Box& list) {
     constexpr int NothingYetText = 3663;
     if (EventLog.empty()) hudkit::Write(list.x, list.y, GetUIString(NothingYetText), 2, PaletteDim);
     ClipScope clip(list);
-    float y = list.y - Log.scroll;
     // An entry that stands for later ones too has their time, and goes up with it.
     std::vector<int> order(EventLog.size());
     std::iota(order.rbegin(), order.rend(), 0);
     auto entryOf = [](int number) -> const EventLogEntry& { return EventLog[EventLog.size() - 1 - size_t(number)]; };
     std::ranges::stable_sort(order, std::greater(), [&](int number) { return entryOf(number).tick; });
-    for (auto number = order.begin(); number != order.end() && y < list.Bottom(); ++number)
-        y += DrawEntry(entryOf(*number), *number, list, y) + Sy(10);
-    if (y >= list.Bottom()) return;
-    Log.scroll = std::max(0.0f, Log.scroll - (list.Bottom() - y));
-    Log.scrolledToEnd = true;
+
+    // Whoever reads further down keeps his place while news comes in above.
+    const float gap = Sy(10);
+    if (const auto top = std::ranges::find(order, Log.topEntry);
+        Log.scroll > 0 && top != order.end() && entryOf(*top).tick == Log.topEntryTick) {
+        float topY = 0;
+        for (auto newer = order.begin(); newer != top; ++newer) topY += EntryLayout(entryOf(*newer), list).height + gap;
+        Log.scroll += topY - Log.topEntryY;
+    }
+    Log.topEntry = NoEntry;
+
+    float y = list.y - Log.scroll;
+    auto number = order.begin();
+    for (; number != order.end() && y < list.Bottom(); ++number) {
+        const float before = y;
+        y += DrawEntry(entryOf(*number), *number, list, y) + gap;
+        if (Log.topEntry != NoEntry || y <= list.y) continue;
+        Log.topEntry = *number;
+        Log.topEntryY = before - list.y + Log.scroll;
+        Log.topEntryTick = entryOf(*number).tick;
+    }
+    Log.scrolledToEnd = number == order.end() && y < list.Bottom() + 1;
+    if (y < list.Bottom()) Log.scroll = std::max(0.0f, Log.scroll - (list.Bottom() - y));
 }
 
 void SayThatTimeStands() {

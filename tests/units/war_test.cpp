@@ -99,6 +99,19 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     }
 }
 
+// Anti-ship missiles are as old as bombs.
+TEST_F(War, AttackPlanesWithoutGuidedMissilesBombTroops) {
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        WorldScope scope(world);
+        SetTechnologyProgress(*FindTechnologyByName("M_AirToGroundMissile", true), LocalPlayer, 0);
+    }
+    Unit& base = AddReadyBase(Near("Moscow", -900, 100));
+    const Unit& tank = Add("Tank", enemy, Near("Moscow", -600, 100));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+    GiveOrder(base, InitTargetOrder(tank.Position, &plane, const_cast<Unit*>(&tank)), true);
+    EXPECT_TRUE(Play([] { return Fires("AttackPlane", "Bombs"); }, 3000));
+}
+
 TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {
     Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 100, 0));
     UnitOrder wait = InitUnitOrder(otWait, fighter.Position);

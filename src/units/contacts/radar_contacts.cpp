@@ -201,10 +201,12 @@ class RadarLook {
             if (spotter.Owner < 0) return;
             if (radar.CanCalculateLaunchPosition) target.ContactSchedule->LaunchRevealMask |= 1 << spotter.Owner;
             snapshot.spotters[spotter.Owner] = &spotter;
+            snapshot.tellsMore = true;
             Spot(target, spotter, radar.PreciseTargeting, radar.CanCalculateLaunchPosition, snapshot);
         } else if (known && known->ghost && !known->vis) {
             if (GetGhostDistance() <= 0.95f * range) {
                 snapshot.spotters[spotter.Owner] = &spotter;
+                snapshot.tellsMore = true;
                 ForgetGhostWithPartners(target, spotter.Owner);
             } else {
                 ghostRange = std::max(ghostRange, 0.949f * range);
@@ -476,7 +478,7 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
-    schedule.isSettled = !snapshot.examined && !snapshot.hiddenFrom && !schedule.RescanRequested;
+    schedule.isSettled = !snapshot.tellsMore && !snapshot.hiddenFrom && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
     schedule.revealedTo = uint16_t(snapshot.revealedTo);
     schedule.asksForCoverage = snapshot.checkedWeapons;
@@ -530,11 +532,8 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
     PrepareVisibility(target);
-    snapshot.examined = !schedule.RadarReady;
-    auto examine = [&](Unit& spotter) {
-        snapshot.examined = true;
-        ExamineSpotter(target, spotter, snapshot);
-    };
+    snapshot.tellsMore = !schedule.RadarReady;
+    auto examine = [&](Unit& spotter) { ExamineSpotter(target, spotter, snapshot); };
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
         auto haveSpotters = [&] { return schedule.holding >> PreciseSpotters | schedule.holding >> Spotters; };

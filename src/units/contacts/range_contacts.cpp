@@ -195,17 +195,17 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
 void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
     if (!snapshot.checkedWeapons) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    auto examine = [&](Unit& shooter) {
-        snapshot.examined = true;
-        ExamineCoverage(unit, shooter, snapshot);
-    };
+    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
     ExamineDue(schedule, CoverageContacts, examine);
     if (field.HasNewUnitsNear(unit))
         for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
-    snapshot.enemyCoverage |= CollectParameters(schedule.queues[CoveredByEnemies]);
-    snapshot.allyCoverage |= CollectParameters(schedule.queues[CoveredByAllies]);
+    const int32_t byEnemies = CollectParameters(schedule.queues[CoveredByEnemies]);
+    const int32_t byAllies = CollectParameters(schedule.queues[CoveredByAllies]);
+    snapshot.tellsMore |= (snapshot.enemyCoverage & ~byEnemies) || (snapshot.allyCoverage & ~byAllies);
+    snapshot.enemyCoverage |= byEnemies;
+    snapshot.allyCoverage |= byAllies;
 }
 
 void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {

@@ -120,6 +120,15 @@ bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
+void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts);
+void Raise(InterceptReach& reach, const MissileType& weapon) {
+    reach.torpedoes = std::max(reach.torpedoes, weapon.FarthestRange);
+    if (CanHitMissiles(weapon)) reach.others = std::max(reach.others, weapon.FarthestRange);
+}
+float GetReachTo(const ContactSubject& missile, const InterceptReach& reach) {
+    return missile.unitClass == SubwaterMissileClass ? reach.torpedoes : reach.others;
+}
+
 class Engagement {
   public:
     explicit Engagement(Unit& unit) : unit(unit), contacts(*unit.ContactSchedule) {}
@@ -240,12 +249,9 @@ class Engagement {
         }
         for (const MissileLoadEntry& entry : unit.Missiles)
             if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
-                const MissileType& type = *entry.type;
-                const bool intercepts = CanHitMissiles(type);
                 weapons++;
-                interceptors += intercepts;
-                farthest = std::max(farthest, type.FarthestRange);
-                if (intercepts) farthestInterceptor = std::max(farthestInterceptor, type.FarthestRange);
+                interceptors += CanHitMissiles(*entry.type);
+                Raise(reach, *entry.type);
             }
     }
 
@@ -262,13 +268,13 @@ class Engagement {
         return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
-    // Torpedoes are a target for more than interceptors. Missiles fly on when all units have had their steps.
+    // Missiles fly on when all units have had their steps.
     bool MayReach(const ContactSubject& missile) const {
-        const float reach = missile.unitClass == SubwaterMissileClass ? farthest : farthestInterceptor;
-        return MayBeWithinKm(unit.Position.vector, missile.place, reach);
+        return MayBeWithinKm(unit.Position.vector, missile.place, GetReachTo(missile, reach));
     }
 
     void Intercept() {
+        if (reach.Exceeds(contacts.interceptReach)) NoteMissilesToStop(unit, contacts);  // it has just been armed
         std::vector<Unit*> covered;  // by enough interceptors, for now
         auto mayReach = [&](const ContactSubject& missile) { return MayReach(missile); };
         for (Unit* missile : ListCurrent(contacts.missilesToStop, mayReach)) {
@@ -455,8 +461,8 @@ class Engagement {
 
     Unit& unit;
     ContactSchedule& contacts;
-    int weapons = 0, interceptors = 0;              // that no order needs and that have not fired yet
-    float farthest = -1, farthestInterceptor = -1;  // km that they reach
+    int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
+    InterceptReach reach;               // of them
     bool fired = false;
 };
 
@@ -496,22 +502,30 @@ static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) &&
 // The contacts are within the reach of a unit's guests. Its own weapons reach fewer, wherever it goes in a tick.
 constexpr float WayKm = 50;
 
-static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
+namespace {
+
+void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     if (contacts.hasMissilesInRange) contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
     if (!MayHoldEvents(contacts, MissilesInRange)) return;
+    const std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
+    contacts.hasMissilesInRange = std::ranges::any_of(inRange, StaysCurrent);
+    contacts.interceptReach = {};
+    for (const MissileLoadEntry& entry : unit.Missiles)
+        if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(contacts.interceptReach, *entry.type);
+    if (contacts.interceptReach.others < 0) return;
     const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
-    for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
-        if (!StaysCurrent(event)) continue;
-        contacts.hasMissilesInRange = true;
+    for (const ContactEvent& event : inRange) {
         const ContactSubject& missile = *event.subject;
-        const float reach = unit.Type->ClassReach[size_t(missile.unitClass)];
-        if ((missile.defenders & defender) &&
-            (!stays || MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)))
-            contacts.missilesToStop.push_back(event);
+        if (!(missile.defenders & defender) || !StaysCurrent(event)) continue;
+        float reach = GetReachTo(missile, contacts.interceptReach);
+        if (stays) reach = std::min(reach, unit.Type->ClassReach[size_t(missile.unitClass)]);
+        if (MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)) contacts.missilesToStop.push_back(event);
     }
 }
+
+}  // namespace
 
 // An enemy that the unit won't fire at in this tick. Against aircraft its guests may go; and about those who are no
 // enemies somebody may have to be asked.

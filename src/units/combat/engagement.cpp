@@ -502,6 +502,43 @@ static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) &&
 // The contacts are within the reach of a unit's guests. Its own weapons reach fewer, wherever it goes in a tick.
 constexpr float WayKm = 50;
 
+static bool IsForGuests(int unitClass) { return unitClass == AirborneClass || unitClass == SatelliteClass; }
+
+// Of its own weapons, whatever the other one does.
+static float GetReachTo(const Unit& unit, const Unit& other) {
+    const auto& reach = unit.Type->ClassReach;
+    if (other.MissileType) return std::max({reach[MissileClass], reach[HighMissileClass], reach[SubwaterMissileClass]});
+    return std::max({0.0f, reach[size_t(other.Type->UnitClass)],
+                     reach[size_t(ResolveStateForSituation(*other.Type, AttackShift)->UnitClass)]});
+}
+
+// Air bases and carriers have thousands in range, nearly all for their guests: what the event tells of those spares a
+// look at them. Who gets another type, owner or place gets a new event too.
+namespace {
+struct Distant {
+    static constexpr int32_t Owners = 16;
+
+    static int32_t Note(int64_t until, int owner) {
+        const bool fits = owner >= 0 && owner < Owners && until < std::numeric_limits<int32_t>::max() / Owners;
+        return fits ? int32_t(until) * Owners + owner : 0;
+    }
+    explicit Distant(const ContactEvent& event) : until(event.parameter / Owners), owner(event.parameter % Owners) {}
+
+    int32_t until;  // the tick in which the unit's own weapons may reach it, at the earliest
+    int32_t owner;
+};
+}  // namespace
+
+int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
+    if (IsForGuests(other.Type->UnitClass)) return 0;
+    constexpr double longest = 1 << 20;
+    double kmPerTick = double(GetSpeed(unit) + GetSpeed(other)) * TickTime;
+    if (other.MissileType) kmPerTick *= 2;  // on its curve it is nearer in time
+    const double gap = km - double(GetReachTo(unit, other) + 2 * WayKm);
+    if (gap <= 0) return 0;
+    return Distant::Note(CurrentWorldTick() + int64_t(std::min(gap / std::max(kmPerTick, 1e-6), longest)), other.Owner);
+}
+
 namespace {
 
 void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
@@ -516,7 +553,9 @@ void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     if (contacts.interceptReach.others < 0) return;
     const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
+    const int64_t now = CurrentWorldTick();
     for (const ContactEvent& event : inRange) {
+        if (Distant(event).until > now) continue;
         const ContactSubject& missile = *event.subject;
         if (!(missile.defenders & defender) || !StaysCurrent(event)) continue;
         float reach = GetReachTo(missile, contacts.interceptReach);
@@ -530,12 +569,8 @@ void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
 // An enemy that the unit won't fire at in this tick. Against aircraft its guests may go; and about those who are no
 // enemies somebody may have to be asked.
 static bool StaysOutOfReach(const Unit& unit, const Unit& target) {
-    UnitType& type = *target.Type;
-    if (type.UnitClass == AirborneClass || type.UnitClass == SatelliteClass || !IsAtWarWith(unit.Owner, target.Owner))
-        return false;
-    const float reach = std::max(unit.Type->ClassReach[size_t(type.UnitClass)],
-                                 unit.Type->ClassReach[size_t(ResolveStateForSituation(type, AttackShift)->UnitClass)]);
-    return !MayBeWithinKm(unit.Position.vector, target.Position.vector, std::max(reach, 0.0f) + 2 * WayKm) &&
+    if (IsForGuests(target.Type->UnitClass) || !IsAtWarWith(unit.Owner, target.Owner)) return false;
+    return !MayBeWithinKm(unit.Position.vector, target.Position.vector, GetReachTo(unit, target) + 2 * WayKm) &&
            StaysAsItIs(target);
 }
 
@@ -544,12 +579,18 @@ static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
     const bool stays = StaysAsItIs(unit);
+    const uint32_t enemies = GetEnemyMask(unit.Owner);
+    const int64_t now = CurrentWorldTick();
+    auto isDistantEnemy = [&](const ContactEvent& event) {
+        const Distant distant(event);
+        return distant.until > now && enemies >> distant.owner & 1;
+    };
     const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
     constexpr size_t lead = 8;
     for (size_t i = 0; i < events.size(); i++) {
-        if (i + lead < events.size() && IsCurrent(events[i + lead]))
+        if (i + lead < events.size() && !isDistantEnemy(events[i + lead]) && IsCurrent(events[i + lead]))
             FetchMemory<2 * LineOfCache>(events[i + lead].subject->unit);
-        if (!StaysCurrent(events[i])) continue;
+        if ((stays && isDistantEnemy(events[i])) || !StaysCurrent(events[i])) continue;
         const Unit& target = *events[i].subject->unit;
         if (stays && StaysOutOfReach(unit, target)) continue;
         if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);

@@ -7,6 +7,7 @@
 #include "rules/missiles/targeting.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/owners.h"
@@ -35,7 +36,7 @@ void ExamineEngagementRange(Unit& unit, Unit& other) {
     if (range >= distance) {
         double time = speed > 0 ? (range - distance) / speed : NeverTime;
         if (FliesCurve(other)) time *= CurveHaste;
-        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time);
+        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time, NoteDistance(unit, other, distance));
     }
     if (speed <= 0) return;
     double time = (distance - range) / speed;

@@ -399,10 +399,12 @@ uint32_t ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
     return snapshot.isAwaited ? uint32_t(Unit::EveryPlayer) : target.KnownTo;
 }
 
+bool HasOtherCoverage(const Unit& target, const ContactSnapshot& snapshot) {
+    return target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage;
+}
+
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
-    if (!snapshot.betrayed.empty()) return true;
-    if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
-        return true;
+    if (!snapshot.betrayed.empty() || HasOtherCoverage(target, snapshot)) return true;
     bool hasNews = false;
     ForEachPlayer(ListConcerned(target, snapshot), [&](int player) {
         const VisibilityRecord& record = target.Visibility[player];
@@ -505,11 +507,15 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     }
 }
 
+static bool IsLookDue(const ContactSchedule& schedule, ContactKind kind, const ContactField& field) {
+    return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind);
+}
+
+// But for the weapons that it is warned of: about these somebody may be due.
 static bool StaysAsSeen(const Unit& target, const ContactField& field) {
     const ContactSchedule& schedule = *target.ContactSchedule;
-    auto isDue = [&](ContactKind kind) { return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind); };
     if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
-        target.ForceHideNextTurn || isDue(RadarContacts) || (schedule.asksForCoverage && isDue(CoverageContacts)))
+        target.ForceHideNextTurn || IsLookDue(schedule, RadarContacts, field))
         return false;
     const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
         const bool flies = watcher.parameter;
@@ -524,15 +530,23 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     if (!target.ContactSchedule || !IsOperational(target)) return nullptr;
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
-    if (StaysAsSeen(target, field)) {
+    const bool staysAsSeen = StaysAsSeen(target, field);
+    if (staysAsSeen && !(schedule.asksForCoverage && IsLookDue(schedule, CoverageContacts, field))) {
         if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
         return nullptr;
     }
     ContactSnapshot snapshot(target);
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
+    if (staysAsSeen) {
+        CoverageStep(target, snapshot, field);
+        if (!snapshot.tellsMore && !HasOtherCoverage(target, snapshot)) {
+            EndLook(target, snapshot);
+            return nullptr;
+        }
+    }
     PrepareVisibility(target);
-    snapshot.tellsMore = !schedule.RadarReady;
+    snapshot.tellsMore |= !schedule.RadarReady;
     auto examine = [&](Unit& spotter) { ExamineSpotter(target, spotter, snapshot); };
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
@@ -564,7 +578,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     }
     if (field.BeginSearch(target, RadarContacts))
         ExamineOrWait(target, FarSpotters, field.FindSpotters(target, ContactField::Unknown).items, examine);
-    CoverageStep(target, snapshot, field);
+    if (!staysAsSeen) CoverageStep(target, snapshot, field);
     snapshot.hasOtherNews = HasNews(target, snapshot);
     if (!snapshot.hasOtherNews && !snapshot.firstSeenBy) {
         EndLook(target, snapshot);

@@ -602,9 +602,11 @@ void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
     NoteMissilesToStop(unit, contacts);
-    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     if (contacts.hasMissilesComing) contacts.missilesComing.clear();
     contacts.hasMissilesComing = false;
+    // Most have nobody to fire at: their routes needn't be looked at.
+    if (!MayHoldEvents(contacts, UnitsInRange) && !MayHoldEvents(contacts, MissilesOutOfRange)) return;
+    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
         contacts.hasMissilesComing = !contacts.missilesComing.empty();

@@ -75,6 +75,14 @@ constexpr std::array<ContactSlots, ContactKindCount> SlotsOfKind{{{PreciseSpotte
 // By class of the object that is seen or hit. In km; below 0: never.
 using ReachByClass = std::array<float, UnitClassCount>;
 
+// How far a unit can stop missiles, in km; below 0: not at all.
+struct InterceptReach {
+    float torpedoes = -1;  // which are a target for more than interceptors
+    float others = -1;
+
+    bool Exceeds(const InterceptReach& other) const { return torpedoes > other.torpedoes || others > other.others; }
+};
+
 struct ContactSchedule {
     static void* operator new(size_t) { return PoolAllocator<ContactSchedule>().allocate(1); }
     static void operator delete(void* schedule) {
@@ -106,7 +114,8 @@ struct ContactSchedule {
     uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
     uint16_t LauncherNotifiedMask = 0;
     // As the units' steps begin.
-    std::vector<ContactEvent> missilesToStop;  // of those in range
+    std::vector<ContactEvent> missilesToStop;  // of those in range, as far as the loaded weapons reach
+    InterceptReach interceptReach;             // of these weapons
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
     // Of those in range. The owner knows them; they are listed only in a tick in which the unit is expected to look for
     // some.

@@ -120,6 +120,15 @@ bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
+void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts);
+void Raise(InterceptReach& reach, const MissileType& weapon) {
+    reach.torpedoes = std::max(reach.torpedoes, weapon.FarthestRange);
+    if (CanHitMissiles(weapon)) reach.others = std::max(reach.others, weapon.FarthestRange);
+}
+float GetReachTo(const ContactSubject& missile, const InterceptReach& reach) {
+    return missile.unitClass == SubwaterMissileClass ? reach.torpedoes : reach.others;
+}
+
 class Engagement {
   public:
     explicit Engagement(Unit& unit) : unit(unit), contacts(*unit.ContactSchedule) {}
@@ -240,12 +249,9 @@ class Engagement {
         }
         for (const MissileLoadEntry& entry : unit.Missiles)
             if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
-                const MissileType& type = *entry.type;
-                const bool intercepts = CanHitMissiles(type);
                 weapons++;
-                interceptors += intercepts;
-                farthest = std::max(farthest, type.FarthestRange);
-                if (intercepts) farthestInterceptor = std::max(farthestInterceptor, type.FarthestRange);
+                interceptors += CanHitMissiles(*entry.type);
+                Raise(reach, *entry.type);
             }
     }
 
@@ -262,13 +268,13 @@ class Engagement {
         return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
-    // Torpedoes are a target for more than interceptors. Missiles fly on when all units have had their steps.
+    // Missiles fly on when all units have had their steps.
     bool MayReach(const ContactSubject& missile) const {
-        const float reach = missile.unitClass == SubwaterMissileClass ? farthest : farthestInterceptor;
-        return MayBeWithinKm(unit.Position.vector, missile.place, reach);
+        return MayBeWithinKm(unit.Position.vector, missile.place, GetReachTo(missile, reach));
     }
 
     void Intercept() {
+        if (reach.Exceeds(contacts.interceptReach)) NoteMissilesToStop(unit, contacts);  // it has just been armed
         std::vector<Unit*> covered;  // by enough interceptors, for now
         auto mayReach = [&](const ContactSubject& missile) { return MayReach(missile); };
         for (Unit* missile : ListCurrent(contacts.missilesToStop, mayReach)) {
@@ -455,8 +461,8 @@ class Engagement {
 
     Unit& unit;
     ContactSchedule& contacts;
-    int weapons = 0, interceptors = 0;              // that no order needs and that have not fired yet
-    float farthest = -1, farthestInterceptor = -1;  // km that they reach
+    int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
+    InterceptReach reach;               // of them
     bool fired = false;
 };
 
@@ -496,32 +502,75 @@ static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) &&
 // The contacts are within the reach of a unit's guests. Its own weapons reach fewer, wherever it goes in a tick.
 constexpr float WayKm = 50;
 
-static void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
+static bool IsForGuests(int unitClass) { return unitClass == AirborneClass || unitClass == SatelliteClass; }
+
+// Of its own weapons, whatever the other one does.
+static float GetReachTo(const Unit& unit, const Unit& other) {
+    const auto& reach = unit.Type->ClassReach;
+    if (other.MissileType) return std::max({reach[MissileClass], reach[HighMissileClass], reach[SubwaterMissileClass]});
+    return std::max({0.0f, reach[size_t(other.Type->UnitClass)],
+                     reach[size_t(ResolveStateForSituation(*other.Type, AttackShift)->UnitClass)]});
+}
+
+// Air bases and carriers have thousands in range, nearly all for their guests: what the event tells of those spares a
+// look at them. Who gets another type, owner or place gets a new event too.
+namespace {
+struct Distant {
+    static constexpr int32_t Owners = 16;
+
+    static int32_t Note(int64_t until, int owner) {
+        const bool fits = owner >= 0 && owner < Owners && until < std::numeric_limits<int32_t>::max() / Owners;
+        return fits ? int32_t(until) * Owners + owner : 0;
+    }
+    explicit Distant(const ContactEvent& event) : until(event.parameter / Owners), owner(event.parameter % Owners) {}
+
+    int32_t until;  // the tick in which the unit's own weapons may reach it, at the earliest
+    int32_t owner;
+};
+}  // namespace
+
+int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
+    if (IsForGuests(other.Type->UnitClass)) return 0;
+    constexpr double longest = 1 << 20;
+    double kmPerTick = double(GetSpeed(unit) + GetSpeed(other)) * TickTime;
+    if (other.MissileType) kmPerTick *= 2;  // on its curve it is nearer in time
+    const double gap = km - double(GetReachTo(unit, other) + 2 * WayKm);
+    if (gap <= 0) return 0;
+    return Distant::Note(CurrentWorldTick() + int64_t(std::min(gap / std::max(kmPerTick, 1e-6), longest)), other.Owner);
+}
+
+namespace {
+
+void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
     if (contacts.hasMissilesInRange) contacts.missilesToStop.clear();
     contacts.hasMissilesInRange = false;
     if (!MayHoldEvents(contacts, MissilesInRange)) return;
+    const std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
+    contacts.hasMissilesInRange = std::ranges::any_of(inRange, StaysCurrent);
+    contacts.interceptReach = {};
+    for (const MissileLoadEntry& entry : unit.Missiles)
+        if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(contacts.interceptReach, *entry.type);
+    if (contacts.interceptReach.others < 0) return;
     const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
-    for (const ContactEvent& event : contacts.queues[MissilesInRange].events) {
-        if (!StaysCurrent(event)) continue;
-        contacts.hasMissilesInRange = true;
+    const int64_t now = CurrentWorldTick();
+    for (const ContactEvent& event : inRange) {
+        if (Distant(event).until > now) continue;
         const ContactSubject& missile = *event.subject;
-        const float reach = unit.Type->ClassReach[size_t(missile.unitClass)];
-        if ((missile.defenders & defender) &&
-            (!stays || MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)))
-            contacts.missilesToStop.push_back(event);
+        if (!(missile.defenders & defender) || !StaysCurrent(event)) continue;
+        float reach = GetReachTo(missile, contacts.interceptReach);
+        if (stays) reach = std::min(reach, unit.Type->ClassReach[size_t(missile.unitClass)]);
+        if (MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)) contacts.missilesToStop.push_back(event);
     }
 }
+
+}  // namespace
 
 // An enemy that the unit won't fire at in this tick. Against aircraft its guests may go; and about those who are no
 // enemies somebody may have to be asked.
 static bool StaysOutOfReach(const Unit& unit, const Unit& target) {
-    UnitType& type = *target.Type;
-    if (type.UnitClass == AirborneClass || type.UnitClass == SatelliteClass || !IsAtWarWith(unit.Owner, target.Owner))
-        return false;
-    const float reach = std::max(unit.Type->ClassReach[size_t(type.UnitClass)],
-                                 unit.Type->ClassReach[size_t(ResolveStateForSituation(type, AttackShift)->UnitClass)]);
-    return !MayBeWithinKm(unit.Position.vector, target.Position.vector, std::max(reach, 0.0f) + 2 * WayKm) &&
+    if (IsForGuests(target.Type->UnitClass) || !IsAtWarWith(unit.Owner, target.Owner)) return false;
+    return !MayBeWithinKm(unit.Position.vector, target.Position.vector, GetReachTo(unit, target) + 2 * WayKm) &&
            StaysAsItIs(target);
 }
 
@@ -530,12 +579,18 @@ static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
     const bool stays = StaysAsItIs(unit);
+    const uint32_t enemies = GetEnemyMask(unit.Owner);
+    const int64_t now = CurrentWorldTick();
+    auto isDistantEnemy = [&](const ContactEvent& event) {
+        const Distant distant(event);
+        return distant.until > now && enemies >> distant.owner & 1;
+    };
     const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
     constexpr size_t lead = 8;
     for (size_t i = 0; i < events.size(); i++) {
-        if (i + lead < events.size() && IsCurrent(events[i + lead]))
+        if (i + lead < events.size() && !isDistantEnemy(events[i + lead]) && IsCurrent(events[i + lead]))
             FetchMemory<2 * LineOfCache>(events[i + lead].subject->unit);
-        if (!StaysCurrent(events[i])) continue;
+        if ((stays && isDistantEnemy(events[i])) || !StaysCurrent(events[i])) continue;
         const Unit& target = *events[i].subject->unit;
         if (stays && StaysOutOfReach(unit, target)) continue;
         if (OwnerKnows(unit, target) || OwnerSees(unit, target)) contacts.knownTargets.push_back(events[i]);
@@ -547,9 +602,11 @@ void PrepareEngagement(Unit& unit) {
     if (!unit.ContactSchedule || !IsOperational(unit)) return;
     ContactSchedule& contacts = *unit.ContactSchedule;
     NoteMissilesToStop(unit, contacts);
-    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     if (contacts.hasMissilesComing) contacts.missilesComing.clear();
     contacts.hasMissilesComing = false;
+    // Most have nobody to fire at: their routes needn't be looked at.
+    if (!MayHoldEvents(contacts, UnitsInRange) && !MayHoldEvents(contacts, MissilesOutOfRange)) return;
+    const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
     if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
         contacts.hasMissilesComing = !contacts.missilesComing.empty();

@@ -27,8 +27,9 @@ struct ContactSnapshot {
     ByPlayer<Known> before;       // what the players knew
     ByPlayer<Known> after;        // what they know now, while the target doesn't show it yet
     std::vector<Unit*> betrayed;  // aircraft on their way out that would fly on into the weapons of the target
-    bool examined = false;        // anybody
-    bool isAwaited = true;        // perhaps: somebody lost it from sight and waits for it to show up again
+    // An examination told something: the next look, without one, may tell it otherwise.
+    bool tellsMore = false;
+    bool isAwaited = true;  // perhaps: somebody lost it from sight and waits for it to show up again
     int32_t revealedTo = 0, hiddenFrom = 0;
     ByPlayer<Unit*> spotters{};   // by owner
     uint32_t firstSeenBy = 0;     // players to whom a missile's way may tell where its launcher is

@@ -201,10 +201,12 @@ class RadarLook {
             if (spotter.Owner < 0) return;
             if (radar.CanCalculateLaunchPosition) target.ContactSchedule->LaunchRevealMask |= 1 << spotter.Owner;
             snapshot.spotters[spotter.Owner] = &spotter;
+            snapshot.tellsMore = true;
             Spot(target, spotter, radar.PreciseTargeting, radar.CanCalculateLaunchPosition, snapshot);
         } else if (known && known->ghost && !known->vis) {
             if (GetGhostDistance() <= 0.95f * range) {
                 snapshot.spotters[spotter.Owner] = &spotter;
+                snapshot.tellsMore = true;
                 ForgetGhostWithPartners(target, spotter.Owner);
             } else {
                 ghostRange = std::max(ghostRange, 0.949f * range);
@@ -397,10 +399,12 @@ uint32_t ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
     return snapshot.isAwaited ? uint32_t(Unit::EveryPlayer) : target.KnownTo;
 }
 
+bool HasOtherCoverage(const Unit& target, const ContactSnapshot& snapshot) {
+    return target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage;
+}
+
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
-    if (!snapshot.betrayed.empty()) return true;
-    if (target.InRangeBitscale != snapshot.enemyCoverage || target.InRangeBitscaleAllies != snapshot.allyCoverage)
-        return true;
+    if (!snapshot.betrayed.empty() || HasOtherCoverage(target, snapshot)) return true;
     bool hasNews = false;
     ForEachPlayer(ListConcerned(target, snapshot), [&](int player) {
         const VisibilityRecord& record = target.Visibility[player];
@@ -476,7 +480,7 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
-    schedule.isSettled = !snapshot.examined && !snapshot.hiddenFrom && !schedule.RescanRequested;
+    schedule.isSettled = !snapshot.tellsMore && !snapshot.hiddenFrom && !schedule.RescanRequested;
     if (!schedule.isSettled) return;
     schedule.revealedTo = uint16_t(snapshot.revealedTo);
     schedule.asksForCoverage = snapshot.checkedWeapons;
@@ -503,11 +507,15 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     }
 }
 
+static bool IsLookDue(const ContactSchedule& schedule, ContactKind kind, const ContactField& field) {
+    return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind);
+}
+
+// But for the weapons that it is warned of: about these somebody may be due.
 static bool StaysAsSeen(const Unit& target, const ContactField& field) {
     const ContactSchedule& schedule = *target.ContactSchedule;
-    auto isDue = [&](ContactKind kind) { return IsDue(schedule, kind) || field.IsSearchDue(schedule, kind); };
     if (!schedule.isSettled || field.sharingChanged || target.ForceRevealNextTurn != schedule.revealedTo ||
-        target.ForceHideNextTurn || isDue(RadarContacts) || (schedule.asksForCoverage && isDue(CoverageContacts)))
+        target.ForceHideNextTurn || IsLookDue(schedule, RadarContacts, field))
         return false;
     const bool sameWatchers = std::ranges::all_of(schedule.watchers, [](const ContactEvent& watcher) {
         const bool flies = watcher.parameter;
@@ -522,19 +530,24 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     if (!target.ContactSchedule || !IsOperational(target)) return nullptr;
     ContactSchedule& schedule = *target.ContactSchedule;
     RevealToLandlords(target);
-    if (StaysAsSeen(target, field)) {
+    const bool staysAsSeen = StaysAsSeen(target, field);
+    if (staysAsSeen && !(schedule.asksForCoverage && IsLookDue(schedule, CoverageContacts, field))) {
         if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
         return nullptr;
     }
     ContactSnapshot snapshot(target);
     snapshot.revealedTo = target.ForceRevealNextTurn;
     snapshot.hiddenFrom = target.ForceHideNextTurn;
+    if (staysAsSeen) {
+        CoverageStep(target, snapshot, field);
+        if (!snapshot.tellsMore && !HasOtherCoverage(target, snapshot)) {
+            EndLook(target, snapshot);
+            return nullptr;
+        }
+    }
     PrepareVisibility(target);
-    snapshot.examined = !schedule.RadarReady;
-    auto examine = [&](Unit& spotter) {
-        snapshot.examined = true;
-        ExamineSpotter(target, spotter, snapshot);
-    };
+    snapshot.tellsMore |= !schedule.RadarReady;
+    auto examine = [&](Unit& spotter) { ExamineSpotter(target, spotter, snapshot); };
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
         auto haveSpotters = [&] { return schedule.holding >> PreciseSpotters | schedule.holding >> Spotters; };
@@ -565,7 +578,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     }
     if (field.BeginSearch(target, RadarContacts))
         ExamineOrWait(target, FarSpotters, field.FindSpotters(target, ContactField::Unknown).items, examine);
-    CoverageStep(target, snapshot, field);
+    if (!staysAsSeen) CoverageStep(target, snapshot, field);
     snapshot.hasOtherNews = HasNews(target, snapshot);
     if (!snapshot.hasOtherNews && !snapshot.firstSeenBy) {
         EndLook(target, snapshot);

@@ -7,6 +7,7 @@
 #include "rules/missiles/targeting.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
 #include "units/owners.h"
@@ -35,7 +36,7 @@ void ExamineEngagementRange(Unit& unit, Unit& other) {
     if (range >= distance) {
         double time = speed > 0 ? (range - distance) / speed : NeverTime;
         if (FliesCurve(other)) time *= CurveHaste;
-        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time);
+        return File(other, unit, missile ? MissilesInRange : UnitsInRange, time, NoteDistance(unit, other, distance));
     }
     if (speed <= 0) return;
     double time = (distance - range) / speed;
@@ -195,17 +196,17 @@ void ExamineCoverage(Unit& unit, Unit& shooter, ContactSnapshot& snapshot) {
 void CoverageStep(Unit& unit, ContactSnapshot& snapshot, ContactField& field) {
     if (!snapshot.checkedWeapons) return;
     ContactSchedule& schedule = *unit.ContactSchedule;
-    auto examine = [&](Unit& shooter) {
-        snapshot.examined = true;
-        ExamineCoverage(unit, shooter, snapshot);
-    };
+    auto examine = [&](Unit& shooter) { ExamineCoverage(unit, shooter, snapshot); };
     ExamineDue(schedule, CoverageContacts, examine);
     if (field.HasNewUnitsNear(unit))
         for (Unit* other : field.FindShooters(unit, ContactField::New)) examine(*other);
     if (field.BeginSearch(unit, CoverageContacts))
         for (Unit* other : field.FindShooters(unit, ContactField::Unknown)) examine(*other);
-    snapshot.enemyCoverage |= CollectParameters(schedule.queues[CoveredByEnemies]);
-    snapshot.allyCoverage |= CollectParameters(schedule.queues[CoveredByAllies]);
+    const int32_t byEnemies = CollectParameters(schedule.queues[CoveredByEnemies]);
+    const int32_t byAllies = CollectParameters(schedule.queues[CoveredByAllies]);
+    snapshot.tellsMore |= (snapshot.enemyCoverage & ~byEnemies) || (snapshot.allyCoverage & ~byAllies);
+    snapshot.enemyCoverage |= byEnemies;
+    snapshot.allyCoverage |= byAllies;
 }
 
 void SendCoverageChanges(Unit& unit, const ContactSnapshot& snapshot) {

@@ -150,10 +150,14 @@ bool IsSlotBusy(const Unit& host, int slot) {
 
 std::vector<Unit*> ListLaunchableHosted(const Unit& unit) {
     HeldVisitStamps launchable;
+    bool isAny = false;  // mostly all slots are busy, and the guests needn't be looked at
     ForEachHostedType(unit, false, [&](const UnitTypeCountNode& node, int slot) {
-        if (!IsSlotBusy(unit, slot) && UnitCanEnterTerritoryHere(unit, *node.type)) launchable->MarkUnitType(node.type);
+        if (IsSlotBusy(unit, slot) || !UnitCanEnterTerritoryHere(unit, *node.type)) return;
+        launchable->MarkUnitType(node.type);
+        isAny = true;
     });
     std::vector<Unit*> units;
+    if (!isAny) return units;
     for (const HostedEntry& hosted : unit.Hosted)
         if (hosted.unit && launchable->IsUnitTypeMarked(hosted.unit->Type)) units.push_back(hosted.unit);
     return units;

@@ -1,5 +1,7 @@
 #include <map>
 
+#include <gmock/gmock.h>
+
 #include "core/text/definition_format.h"
 #include "damage.h"
 #include "headless_game.h"
@@ -136,13 +138,23 @@ int CountRounds(const Unit& unit) {
     return rounds;
 }
 
+std::string LoadoutsOf(const Unit& unit) {
+    std::string names = unit.ConfigUsed ? unit.ConfigUsed->Name : "";
+    for (const HostedEntry& guest : unit.Hosted) names += "," + LoadoutsOf(*guest.unit);
+    return names;
+}
+
 TEST(ResearchInAGame, EveryTechnologyLeavesUnitsArmedAndBothWorldsAlike) {
     ResearchInPlay play;
     for (MissileType* missile : MissileTypes()) play.Stock(*missile, 500);
     std::map<uint32_t, int> rounds;
     for (UnitType* type : UnitTypes())
         if (type->UnitClass <= SubwaterClass && !type->SpecialState) rounds[play.Add(*type)] = 0;
-    for (auto& [uid, count] : rounds) count = CountRounds(*FindUnitByUID(uid));
+    std::map<uint32_t, std::string> loadouts;
+    for (auto& [uid, count] : rounds) {
+        count = CountRounds(*FindUnitByUID(uid));
+        loadouts[uid] = LoadoutsOf(*FindUnitByUID(uid));
+    }
 
     for (Technology* technology : Technologies.all) {
         if (technology->points <= 0) continue;
@@ -152,6 +164,8 @@ TEST(ResearchInAGame, EveryTechnologyLeavesUnitsArmedAndBothWorldsAlike) {
             const Unit& unit = *FindUnitByUID(uid);
             SCOPED_TRACE(technology->name + " " + unit.Type->Name);
             ASSERT_EQ(play.WeaponsOf(uid, headWorld), play.WeaponsOf(uid, referenceWorld));
+            const std::string now = LoadoutsOf(unit);
+            if (std::exchange(loadouts[uid], now) != now) count = CountRounds(unit);  // better ones may hold fewer
             ASSERT_GE(CountRounds(unit), count) << play.WeaponsOf(uid, headWorld);
             ASSERT_TRUE(CountRounds(unit) > 0 || unit.Type->WeaponConfigs.empty());
         }
@@ -196,6 +210,17 @@ TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
             EXPECT_EQ(play.WeaponsOf(units[entry.type], world), entry.weapons) << entry.type;
         }
     EXPECT_EQ(play.StockOf(headWorld), play.StockOf(referenceWorld));
+}
+
+TEST(ResearchInAGame, AttackPlanesAreArmedAgainstLandAndGetTheirMissilesOnceTheseAreKnown) {
+    ResearchInPlay play;
+    for (const char* name : {"U_AirBase", "U_AttackPlane", "M_Bombs", "M_AntiShipMissile"})
+        play.Research(*FindTechnologyByName(name, true));
+    const uint32_t base = play.Add(*FindUnitTypeByName("AirBase", true));
+    EXPECT_THAT(play.WeaponsOf(base, referenceWorld), testing::HasSubstr("(Bombs: 8 Bombs/4)"));
+    play.Research(*FindTechnologyByName("M_AirToGroundMissile", true));
+    for (WorldState* world : {headWorld, referenceWorld})
+        EXPECT_THAT(play.WeaponsOf(base, world), testing::HasSubstr("(Missiles: 6 AirToGroundMissile/2)"));
 }
 
 TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {

@@ -136,7 +136,7 @@ void ForEachFront(const std::vector<Unit*>& units, Action&& action) {
 
 // Many units change the same one side by side.
 void RevealBlockersOf(const Unit& unit) {
-    if (unit.Owner < 0 || unit.PotentialBlockers.empty()) return;
+    if (unit.PotentialBlockers.empty() || unit.Owner < 0) return;  // of most cities only these are at hand
     for (const UnitRefNode& node : unit.PotentialBlockers)
         if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner))
             std::atomic_ref(node.unit->ForceRevealNextTurn).fetch_or(1 << unit.Owner, std::memory_order_relaxed);
@@ -233,9 +233,10 @@ std::vector<char> PrepareHeadWorld() {
     });
     for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
     ForEachFront(all, [](const Unit& unit, size_t) {
+        RevealBlockersOf(unit);
+        if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && order.target) CountTarget(*order.target);
-        RevealBlockersOf(unit);
     });
     ContactOutcome contacts = StepContacts();
     if (contacts.sighted.empty()) return std::move(contacts.followers);
@@ -292,6 +293,7 @@ void RegisterAllAttacks() {
     const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<const Unit*> targets(units.size());  // the first of each
     ForEachFront(units, [&](const Unit& unit, size_t i) {
+        if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
     });

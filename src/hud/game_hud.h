@@ -35,7 +35,7 @@ struct PlacementHover {
     UnitType* hoveredType = nullptr;  // in the reserve
     std::string refusal;              // why the type under the mouse can't be taken
     bool overBar = false;
-    float barBottom = 0;  // 0 while nothing waits in it
+    float barRight = 0, barBottom = 0;  // 0 while nothing waits in it
 };
 struct Placement : PlacementHover {
     Unit* ghost = nullptr;

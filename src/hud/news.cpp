@@ -28,37 +28,47 @@ struct News {
 std::vector<News> All;  // in the order in which they are shown
 
 struct NewsPlace {
-    float centreX, top, width;
-    int lines;
+    float left, right, centreX, y;
+    bool isAboveClock;  // where one card has to do, and a long one grows upwards
 };
 
-// Over the map below the upper edge; beside an open panel a single line above the clock.
+// Over the map below the upper edge; beside an open panel a single one above the clock.
 NewsPlace FindPlace(const GameHud& hud) {
     const float above = ScreenHeight() - Sy(140), exitLeft = ScreenWidth() - SkinWidth(Clock2_Background) - Sx(400);
-    auto between = [&](float left, float right) {
-        return NewsPlace{(left + right) / 2, above, right - left - Sx(48), 1};
-    };
+    auto between = [&](float left, float right) { return NewsPlace{left, right, (left + right) / 2, above, true}; };
     if (hud.rightPanel.IsShown()) return between(GetReserveColumnWidth() + Sx(SliderStripWidth), exitLeft);
     if (hud.leftPanel.IsShown()) return between(0, exitLeft - Sx(SliderStripWidth) / 2);
     if (hud.bottomPanel.IsShown()) return between(Sx(880), exitLeft);
     if (IsPlanOpen())
         return between(hud.unitPanelSize.x, ScreenWidth() + OffsetX(MiniMenu2_Background) +
                                                 OffsetX(Main2_Research_Button) - OffsetX(Main2_Construction_Icon));
-    return {ScreenWidth() / 2, std::max(Sy(116), GetCountdownBottom()), Sx(1400), 4};
+    const Box& scores = hud.rightPanelPlace;
+    return {std::max(hud.placement.barRight, OffsetX(Main2_Journal_Background_Center)),
+            scores.width > 0 ? scores.x : ScreenWidth(), ScreenWidth() / 2, std::max(Sy(116), GetCountdownBottom()),
+            false};
 }
 
-void DrawCard(const News& news, const NewsPlace& place, float y) {
+// Gives the height.
+float DrawCard(const News& news, const NewsPlace& place, float y) {
     const float alpha = std::clamp(float(news.expiry - UITick) / NewsFadeTicks, 0.f, 1.f);
     const std::string text = news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
-    const float lampWidth = Sx(8), margin = Sx(20);
-    const int size = FindFontSizeForWidth(text, place.width - 2 * margin - lampWidth, NewsTextSize, 1);
-    const float width = std::round(TextWidth(text, size) + 2 * margin + lampWidth);
-    const Box card{std::round(place.centreX - width / 2), std::round(y), width,
-                   std::round(1.4f * LineHeight(NewsTextSize))};
+    const float lampWidth = Sx(8), margin = Sx(20), edge = Sx(24), lineHeight = LineHeight(NewsTextSize);
+    const float room = std::min(place.right - place.left - 2 * edge, Sx(1400)) - 2 * margin - lampWidth;
+    const int size = FindFontSizeForWidth(text, room, NewsTextSize, 2);
+    const float textWidth = TextWidth(text, size);
+    const bool fits = textWidth <= room;
+    const float textHeight = fits ? LineHeight(size) : WrappedHeight(room, text, size);
+    const float height = std::max(textHeight, lineHeight) + 0.4f * lineHeight;
+    Box card{0, std::round(place.isAboveClock ? y + 1.4f * lineHeight - height : y),
+             std::round(std::min(textWidth, room) + 2 * margin + lampWidth), std::round(height)};
+    card.x = std::round(
+        std::max(std::min(place.centreX - card.width / 2, place.right - edge - card.width), place.left + edge));
     Fill(card, ScaledColor(PaletteInk, 0.85f * alpha));
     Fill({card.x, card.y, lampWidth, card.height}, ScaledColor(news.lamp, alpha));
-    Write(card.x + lampWidth + margin, card.CentreY() - LineHeight(size) / 2, text, size,
-          ScaledColor(news.whom == NewsOf::Us ? PaletteTitle : PaletteText, alpha));
+    const float textX = card.x + lampWidth + margin, textY = card.CentreY() - textHeight / 2;
+    const Color color = ScaledColor(news.whom == NewsOf::Us ? PaletteTitle : PaletteText, alpha);
+    fits ? Write(textX, textY, text, size, color) : WriteWrapped(textX, textY, room, text, size, color);
+    return height;
 }
 
 }  // namespace
@@ -102,12 +112,12 @@ void DrawNews(const GameHud& hud) {
     });
     const NewsPlace place = FindPlace(hud);
     FontFaceScope face(FontCondensed);
-    float y = place.top;
-    for (int i = 0; i < std::min(place.lines, int(All.size())); i++) {
-        News& news = All[size_t(i)];
+    float y = place.y;
+    const size_t most = place.isAboveClock ? 1 : 4;
+    for (size_t i = 0; i < std::min(most, All.size()); i++) {
+        News& news = All[i];
         if (!news.expiry) news.expiry = UITick + ShownTicks;
-        DrawCard(news, place, y);
-        y += 1.55f * LineHeight(NewsTextSize);
+        y += DrawCard(news, place, y) + 0.15f * LineHeight(NewsTextSize);
     }
     FinishLayer();
 }

@@ -1,6 +1,7 @@
 // A war among nations that have everything, and what the player is told and shown of it.
 
 #include "game_tour.h"
+#include "hud/game_hud.h"
 #include "net/messages/diplomacy.h"
 #include "rules/units/values.h"
 #include "session/event_monitor.h"
@@ -28,15 +29,18 @@ void WatchIt(GameTour& tour) {
     tour.Wait(60);
     tour.Tell("the recording", 40);
     tour.Sweep({0, 0}, {1280, 720}, 120);
+    const ScreenPoint beginning{8, 703};  // on the line of time
+    tour.Then([&tour, beginning] { tour.MoveMouse(beginning); });
+    tour.Then([] { EXPECT_EQ(TheHud().hoveredSnapshot, 0) << "the line of time lies elsewhere"; });
+    tour.Click(beginning);
+    tour.Wait(30);
+    tour.Tell("from the beginning", 20);
+    tour.Then([&tour] { tour.TellWorld(); });
     for (const int key : {ALLEGRO_KEY_F4, ALLEGRO_KEY_O, ALLEGRO_KEY_O, ALLEGRO_KEY_SPACE}) {
         tour.Press(key);
         tour.Wait(30);
         tour.Tell("key " + std::to_string(key), 30);
     }
-    tour.Then([&tour] { tour.TellWorld(); });
-    tour.Click(ScreenPoint{8, 636});  // the beginning, on the line of time
-    tour.Wait(30);
-    tour.Tell("from the beginning", 20);
     tour.Then([&tour] { tour.TellWorld(); });
 }
 

@@ -332,6 +332,18 @@ TEST_F(War, AMineStrikesShipsThatComeNearOnceAMinute) {
     EXPECT_TRUE(Play([&] { return ship.power < left; }, 2 * Slack));
 }
 
+// Those with a towed sonar hear it in time. All would shoot at it from afar if they saw it there.
+TEST_F(War, WarshipsComeUponMinesUnawares) {
+    for (const float south : {0.f, 400.f}) Add("SeaMine", LocalPlayer, AtSea(0, south));
+    Play(3600);  // until the mines are armed
+    Unit &boat = Add("MissileBoat", enemy, AtSea(130)), &cruiser = Add("Cruiser", enemy, AtSea(130, 400));
+    const float whole = cruiser.power;
+    Move(boat, AtSea(0));
+    Move(cruiser, AtSea(0, 400));
+    EXPECT_TRUE(Play([&] { return !IsAlive(boat); }, 900));
+    EXPECT_TRUE(Play([&] { return cruiser.power < whole; }, 900));
+}
+
 TEST_F(War, APatrolStaysWhereItWasWhenItsCarrierIsSunk) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     Unit& awacs = *FindHostedUnitOfType(carrier, *Type("Awacs"), true);

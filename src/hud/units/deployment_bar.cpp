@@ -214,6 +214,7 @@ void DrawDeploymentBar(GameHud& hud, float bottomLimit) {
         DrawDeploymentSlot(hud.placement, *stock, slot, row == hoveredRow);
         if (slot.HasMouse() && !IsPlanStripHovered()) hoveredRow = row;
         hud.placement.overBar |= slot.Scaled(SlotPitch).HasMouse();
+        hud.placement.barRight = std::max(hud.placement.barRight, slot.Right());
         hud.placement.barBottom = std::max(hud.placement.barBottom, slot.y + pitchY);
     }
 }

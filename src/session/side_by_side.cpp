@@ -1,5 +1,6 @@
 #include "session/side_by_side.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -24,6 +25,7 @@ struct SharedBatch {
     bool goesOn = false;
     bool isFollowed = false;
     int64_t tick = 0;            // at which the head world is
+    int64_t awaited = 0;         // the one that wakes who follows
     std::deque<SentUntil> sent;  // and not in the queue yet
     std::vector<SentMessages> spare;
 };
@@ -62,7 +64,7 @@ void FollowedBatch::BeginTick() {
     Keep(m_sent);
     Batch.goesOn = true;
     Batch.tick = headWorld->tick;
-    if (Batch.isFollowed) Batch.changed.notify_one();
+    if (Batch.isFollowed && Batch.tick == Batch.awaited) Batch.changed.notify_one();
 }
 
 FollowedBatch::~FollowedBatch() {
@@ -103,14 +105,19 @@ void LeaveBatch() {
     Batch.changed.notify_one();
 }
 
-bool Follower::AwaitNextTick() {
+// Who catches up again and again is the quicker one. He sleeps for some ticks at a time, so that the head world has to
+// wake him seldom, and for ever fewer towards the end, so that he is ready soon after it.
+bool Follower::AwaitNextTick(int64_t left) {
     const int64_t next = referenceWorld->tick + 1;
     std::unique_lock lock(Batch.lock);
-    auto isThere = [&] { return Batch.tick >= next || !Batch.goesOn; };
-    if (m_deadline)
-        Batch.changed.wait_until(lock, *m_deadline, isThere);
-    else
-        Batch.changed.wait(lock, isThere);
+    if (Batch.tick < next) {
+        Batch.awaited = next + std::min(m_naps++, (left - 1) / 2);
+        auto isThere = [] { return Batch.tick >= Batch.awaited || !Batch.goesOn; };
+        if (m_deadline)
+            Batch.changed.wait_until(lock, *m_deadline, isThere);
+        else
+            Batch.changed.wait(lock, isThere);
+    }
     if (Batch.tick < next) return false;
     QueueSent(lock, next);
     return true;

@@ -41,10 +41,12 @@ class Follower {
     Follower& operator=(const Follower&) = delete;
 
     explicit operator bool() const { return m_follows; }  // false when no batch goes on
-    bool AwaitNextTick();                                 // false when the head world hasn't come so far
+    // False when the head world hasn't come so far. So many ticks are left to follow, with this one.
+    bool AwaitNextTick(int64_t left);
 
   private:
     std::optional<Time> m_deadline;
     bool m_follows;
+    int64_t m_naps = 0;
     WorksAlone m_alone;  // the batch takes longer
 };

@@ -413,7 +413,7 @@ void FollowBatch(Follower& follower) {
     const int64_t planned = ScaledTicks(GetSpeedChoice().ticks, Session.SpeedMultiplier);
     Reference.framesToTick = 0;
     for (CountFollowedTicks(); Reference.followed < planned && !referenceWorld->gameOver; Reference.followed++) {
-        if (!follower.AwaitNextTick()) return;
+        if (!follower.AwaitNextTick(planned - Reference.followed)) return;
         RunReferenceTick(true);
     }
 }

@@ -63,7 +63,7 @@ class Crew {
   public:
     // Each has to be woken, and what it works with to be brought into its caches.
     static double CountWorthwhile(const LoopCost& cost, size_t count) {
-        constexpr double nanosecondsForOne = 150'000;
+        constexpr double nanosecondsForOne = 75'000;
         return cost.Estimate(count) / nanosecondsForOne;
     }
 

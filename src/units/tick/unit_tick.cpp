@@ -124,12 +124,15 @@ void PrepareUnits() {
 
 // ---- Before the steps ----
 
-// The action gets the unit and its number, and reads little of it.
+// The action gets the unit and its number. It reads the orders of those who attack, and of the rest no more than who
+// stands in its way.
 template <class Action>
-void ForEachFront(const std::vector<Unit*>& units, Action&& action) {
+void ForEachOrdered(const std::vector<Unit*>& units, Action&& action) {
     SideBySide(units.size(), [&](size_t i) {
-        constexpr size_t lead = 16;
-        if (i + lead < units.size()) FetchMemory<2 * LineOfCache>(units[i + lead]);
+        constexpr size_t soon = 6, later = 16;
+        if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
+        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
+            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         action(*units[i], i);
     });
 }
@@ -232,7 +235,7 @@ std::vector<char> PrepareHeadWorld() {
         RevealBlockersOf(unit);
     });
     for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
-    ForEachFront(all, [](const Unit& unit, size_t) {
+    ForEachOrdered(all, [](const Unit& unit, size_t) {
         RevealBlockersOf(unit);
         if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
@@ -272,7 +275,7 @@ std::vector<char> RefreshSight(const std::vector<Unit*>& units) {
     std::vector<char> waits(units.size()), followers(units.size());
     ForEachKnownUnit(units, [&](Unit& unit, size_t i) {
         constexpr size_t soon = 4;
-        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         waits[i] = !RefreshSight(unit, false);
         followers[i] = !unit.MissileType && FollowsOrCarriesFollowers(unit);
@@ -292,7 +295,7 @@ std::vector<char> PrepareReferenceWorld() {
 void RegisterAllAttacks() {
     const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<const Unit*> targets(units.size());  // the first of each
-    ForEachFront(units, [&](const Unit& unit, size_t i) {
+    ForEachOrdered(units, [&](const Unit& unit, size_t i) {
         if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;

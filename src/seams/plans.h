@@ -6,11 +6,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/memory/pool_allocator.h"
-
+class OrderList;
 struct Unit;
-struct UnitOrder;
-using OrderList = PooledList<UnitOrder>;
 
 // The units that the war planner's state of a unit refers to.
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit);

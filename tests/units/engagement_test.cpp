@@ -132,7 +132,8 @@ TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {
     Unit& enemy = Add("Tank", 1, 0.3f + MapX(15), 0.35f);
     enemy.Visibility[0].vis = 1;
     enemy.Visibility[0].precise = true;
-    OrderList orders(3, InitUnitOrder(otAttack, enemy.Position, &enemy));
+    const UnitOrder attack = InitUnitOrder(otAttack, enemy.Position, &enemy);
+    OrderList orders{attack, attack, attack};
     orders.push_back(InitUnitOrder(otWait, tank.Position));
     orders.back().compl_ = 0.501f;
     const int64_t reload = TimeToTicks(GetLaunchTime(tank.Missiles[0], &tank, &enemy));

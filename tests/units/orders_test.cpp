@@ -50,6 +50,25 @@ TEST_F(Orders, EachKindFindsItsPlaceAndEndsWhatItReplaces) {
     }
 }
 
+// Look-ups trust it and pass over a list that holds none of the kind.
+TEST_F(Orders, AListKnowsEachKindThatCameIn) {
+    OrderList orders{Make(otGoto)}, others{Make(otWait), Make(otFollow)};
+    EXPECT_TRUE(orders.MayHold(otGoto));
+    EXPECT_FALSE(orders.MayHold(otFollow));
+    orders.splice(orders.begin(), others, others.begin());
+    EXPECT_TRUE(orders.MayHold(otWait));
+    orders.splice(orders.end(), others);
+    EXPECT_TRUE(orders.MayHold(otFollow));
+    EXPECT_FALSE(others.MayHold(otFollow));
+
+    orders.clear();
+    orders.push_back(Make(otAttack));
+    EXPECT_FALSE(orders.MayHold(otFollow));
+    orders.resize(2);
+    orders.back() = Make(otBoard);  // as it is read from a file
+    EXPECT_TRUE(orders.MayHold(otBoard));
+}
+
 TEST_F(Orders, ARequestChangesNothingHere) {
     tank.CurrentOrder = {Make(otGoto), Make(otFollow, 0, &leader)};
     tank.LastAttacked = {{&enemy, 1}};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <list>
 
 #include "core/geometry/globe.h"
@@ -82,8 +83,66 @@ struct UnitOrder {
     mutable int64_t TimeToRecalc = 0;
 };
 
-// Orders keep their addresses while others come and go. The first one is carried out.
-using OrderList = PooledList<UnitOrder>;
+// Orders keep their addresses while others come and go. The first one is carried out. Which kinds may be in the list is
+// known without a walk over it, which in a war of thousands finds few orders in the processor's caches: so whatever
+// puts orders in stands here, and an order that is in a list keeps its kind.
+class OrderList : private PooledList<UnitOrder> {
+    using List = PooledList<UnitOrder>;
+
+  public:
+    using List::back, List::begin, List::clear, List::empty, List::end, List::erase, List::front, List::pop_back,
+        List::pop_front, List::rbegin, List::remove_if, List::rend, List::size;
+    using List::const_iterator, List::const_reference, List::difference_type, List::iterator, List::reference,
+        List::size_type, List::value_type;
+
+    OrderList() = default;
+    OrderList(std::initializer_list<UnitOrder> orders) : List(orders) {
+        for (const UnitOrder& order : orders) NoteKind(order.kind);
+    }
+
+    // Those that have left may still count, until the list is empty.
+    bool MayHold(int kind) const { return !empty() && m_kinds >> kind & 1; }
+
+    void push_front(const UnitOrder& order) { insert(begin(), order); }
+    void push_back(const UnitOrder& order) { insert(end(), order); }
+    iterator insert(const_iterator place, const UnitOrder& order) {
+        NoteKind(order.kind);
+        return List::insert(place, order);
+    }
+    template <class Iterator>
+    void assign(Iterator first, Iterator last) {
+        clear();
+        while (first != last) push_back(*first++);
+    }
+    // New ones are to be filled in, which may make any kind of them.
+    void resize(size_type count) {
+        m_kinds = AnyKind;
+        List::resize(count);
+    }
+    UnitOrder& emplace_back() {
+        m_kinds = AnyKind;
+        return List::emplace_back();
+    }
+    void splice(const_iterator place, OrderList& orders) {
+        if (orders.empty()) return;
+        m_kinds = uint16_t((empty() ? 0 : m_kinds) | orders.m_kinds);
+        List::splice(place, orders);
+    }
+    void splice(const_iterator place, OrderList&& orders) { splice(place, orders); }
+    void splice(const_iterator place, OrderList& orders, const_iterator order) {
+        NoteKind(order->kind);
+        List::splice(place, orders, order);
+    }
+
+    friend void MoveTogether(OrderList& orders) { MoveTogether(static_cast<List&>(orders)); }
+
+  private:
+    static constexpr uint16_t AnyKind = (1 << (otNone + 1)) - 1;
+
+    void NoteKind(int kind) { m_kinds = uint16_t((empty() ? 0 : m_kinds) | 1 << kind); }
+
+    uint16_t m_kinds = 0;  // bits
+};
 
 struct PatrolPoint {
     GlobePoint point;

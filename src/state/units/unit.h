@@ -216,16 +216,16 @@ struct alignas(64) Unit {
     std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
     UnitRefList LaunchedHosted;       // away, but at home here
     mutable OwnerMemory Territory;
-    uint32_t GuestsTidiedAt = 0;                // the count of changes then, see NoteGuestChange
-    bool CarriesFollowers = true;               // as they were tidied
-    uint8_t RequestedPatrolBitscale = 0;        // as the interface shows it until the applied value arrives
-    uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
 
-    ByPlayer<VisibilityRecord> Visibility;        // by player
-    mutable std::array<int64_t, 8> Timestamps{};  // visit stamps, one for each traversal that may run at once
+    alignas(64) ByPlayer<VisibilityRecord> Visibility;  // by player, each record in a line of its own
+    mutable std::array<int64_t, 8> Timestamps{};        // visit stamps, one for each traversal that may run at once
 
     MissileList Missiles;  // ready to launch
     std::vector<PatrolPoint> PatrolPoints;
+    uint32_t GuestsTidiedAt = 0;                // the count of guests' changes then, see NoteGuestChange
+    bool CarriesFollowers = true;               // as they were tidied
+    uint8_t RequestedPatrolBitscale = 0;        // as the interface shows it until the applied value arrives
+    uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
     MissileList StoredMissiles;
     UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
     UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none

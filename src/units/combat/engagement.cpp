@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <limits>
 
@@ -472,10 +473,8 @@ class Engagement {
 static bool StaysAsItIs(const Unit& unit) {
     const UnitType& type = *unit.Type;
     const bool mayChange = type.LowState || type.HighState || GetDisassembleTime(type, unit.Owner) > 0;
-    if (!mayChange) return true;
-    return std::ranges::none_of(unit.CurrentOrder, [](const UnitOrder& order) {
-        return order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble;
-    });
+    return !mayChange || std::ranges::none_of(std::array{otStateUp, otStateDown, otDisassemble},
+                                              [&](int kind) { return HasOrderOfKind(unit, kind); });
 }
 
 static uint16_t DefenderBit(int player) { return uint16_t(1 << (player < 0 ? MaxPlayers : player)); }

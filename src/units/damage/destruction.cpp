@@ -99,7 +99,7 @@ static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* ex
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target) {
     if (!unit.MissileType && unit.Host && !IsOperational(unit)) LeaveHost(unit);
     unit.power = -1;
-    if (!unit.MissileType) NoteGuestChange();
+    NoteEnd(unit);
     DetachContactSchedule(unit);
     std::vector<Explosion*> explosions;
     if (withExplosions) explosions = CreateExplosions(unit);

@@ -169,6 +169,7 @@ int32_t CountRoom(const Unit& host, UnitType& base, bool inactiveHost, bool igno
 }  // namespace
 
 bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost, PlannedBoarders* boarders) {
+    if (host.Type->HostingSlotCount == 0 && host.Hosted.empty()) return false;  // most guests
     if (!CanTakeGuests(host, inactiveHost) || host.Owner != guest.Owner) return false;
     return HasRoomFor(host, guest, boarders) || FindHostFor(host, guest, boarders);
 }

@@ -109,7 +109,7 @@ constexpr MessageFamily UnitStateMessages = UnitStateKinds;
 void UnitEnds::Apply() {
     ReportUnitLossToAI(*lost, destroyer);
     lost->power = -1;
-    if (!lost->MissileType) NoteGuestChange();
+    NoteEnd(*lost);
     ResetDerivedState(*lost, false);
     EndGuests(*lost);
 }

@@ -25,7 +25,7 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
 
 UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order) {
     OrderList& orders = unit.CurrentOrder;
-    if (order.opt & OrderQueued) return &orders.emplace_back(InitOrderCopy(order));
+    if (order.opt & OrderQueued) return &*orders.insert(orders.end(), InitOrderCopy(order));
     if (order.kind == otLaunchAircraft && !(order.opt & OrderUnitTravels) && !MayLaunchAt(unit, order)) return nullptr;
     auto place = std::ranges::find_if(orders, [](const UnitOrder& other) {
         return other.kind != otLaunchAircraft && other.kind != otStateUp && other.kind != otStateDown &&

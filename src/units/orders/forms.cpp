@@ -43,7 +43,10 @@ uint8_t GetFlags(const UnitOrder& order) {
 void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
     uint8_t flags = GetFlags(order);
     form.As<uint8_t>(order.kind);
-    if (!form.Writing() && order.kind >= otNone) form.Stream().Fail();
+    if (!form.Writing() && order.kind >= otNone) {
+        form.Stream().Fail();
+        order.kind = otGoto;
+    }
     form(age);
     form(flags);
     order.automatic = flags & IsAutomatic;

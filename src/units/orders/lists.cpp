@@ -48,6 +48,7 @@ OrderList CloneOrderChain(const OrderList& source) {
 }
 
 const UnitOrder* FindOrderOfKind(const Unit& unit, int kind) {
+    if (!unit.CurrentOrder.MayHold(kind)) return nullptr;
     auto found = std::ranges::find(unit.CurrentOrder, kind, &UnitOrder::kind);
     return found == unit.CurrentOrder.end() ? nullptr : &*found;
 }
@@ -58,13 +59,15 @@ UnitOrder* FindOrderOfKind(Unit& unit, int kind) {
 
 const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind) {
     const OrderList& orders = GetLatestOrders(unit);
+    if (!orders.MayHold(kind)) return nullptr;
     auto found = std::ranges::find(orders, kind, &UnitOrder::kind);
     return found == orders.end() ? nullptr : &*found;
 }
 
 bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target) {
-    return std::ranges::any_of(
-        orders, [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
+    return orders.MayHold(kind) && std::ranges::any_of(orders, [&](const UnitOrder& order) {
+               return order.kind == kind && (!target || order.target == target);
+           });
 }
 
 bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target) {
@@ -79,6 +82,7 @@ bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject) 
 
 UnitType* GetTypeAfterStateOrders(const Unit& unit) {
     UnitType* type = unit.Type;
+    if (!unit.CurrentOrder.MayHold(otStateUp) && !unit.CurrentOrder.MayHold(otStateDown)) return type;
     for (const UnitOrder& order : unit.CurrentOrder) {
         if (order.kind == otStateUp && type->HighState) type = type->HighState;
         if (order.kind == otStateDown && type->LowState) type = type->LowState;
@@ -120,9 +124,9 @@ uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target) {
 }
 
 bool HasAttackOrderOnAllyOf(const Unit& unit, int player) {
-    return std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
-        return order.kind == otAttack && order.target && IsAlliedWith(player, order.target->Owner);
-    });
+    return unit.CurrentOrder.MayHold(otAttack) && std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
+               return order.kind == otAttack && order.target && IsAlliedWith(player, order.target->Owner);
+           });
 }
 
 static bool CanTravel(const Unit& unit) {

@@ -124,13 +124,14 @@ void PrepareUnits() {
 
 // ---- Before the steps ----
 
-// The action gets the unit and its number. It reads the orders, and of the rest no more than who stands in its way.
+// The action gets the unit and its number. It reads the orders of those who attack, and of the rest no more than who
+// stands in its way.
 template <class Action>
 void ForEachOrdered(const std::vector<Unit*>& units, Action&& action) {
     SideBySide(units.size(), [&](size_t i) {
         constexpr size_t soon = 6, later = 16;
         if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
-        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         action(*units[i], i);
     });
@@ -138,7 +139,7 @@ void ForEachOrdered(const std::vector<Unit*>& units, Action&& action) {
 
 // Many units change the same one side by side.
 void RevealBlockersOf(const Unit& unit) {
-    if (unit.Owner < 0 || unit.PotentialBlockers.empty()) return;
+    if (unit.PotentialBlockers.empty() || unit.Owner < 0) return;  // of most cities only these are at hand
     for (const UnitRefNode& node : unit.PotentialBlockers)
         if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner))
             std::atomic_ref(node.unit->ForceRevealNextTurn).fetch_or(1 << unit.Owner, std::memory_order_relaxed);
@@ -235,9 +236,10 @@ std::vector<char> PrepareHeadWorld() {
     });
     for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
     ForEachOrdered(all, [](const Unit& unit, size_t) {
+        RevealBlockersOf(unit);
+        if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && order.target) CountTarget(*order.target);
-        RevealBlockersOf(unit);
     });
     ContactOutcome contacts = StepContacts();
     if (contacts.sighted.empty()) return std::move(contacts.followers);
@@ -273,7 +275,7 @@ std::vector<char> RefreshSight(const std::vector<Unit*>& units) {
     std::vector<char> waits(units.size()), followers(units.size());
     ForEachKnownUnit(units, [&](Unit& unit, size_t i) {
         constexpr size_t soon = 4;
-        if (i + soon < units.size() && !units[i + soon]->CurrentOrder.empty())
+        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
         waits[i] = !RefreshSight(unit, false);
         followers[i] = !unit.MissileType && FollowsOrCarriesFollowers(unit);
@@ -294,6 +296,7 @@ void RegisterAllAttacks() {
     const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<const Unit*> targets(units.size());  // the first of each
     ForEachOrdered(units, [&](const Unit& unit, size_t i) {
+        if (!unit.CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : unit.CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
     });

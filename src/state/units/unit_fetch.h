@@ -66,7 +66,8 @@ inline void FetchWayAndOthers(const Unit& unit) {
         __builtin_prefetch(&target->Missiles);
         if (unit.Owner >= 0) __builtin_prefetch(&target->Visibility[unit.Owner]);
     }
-    for (const UnitRefNode& node : unit.PotentialBlockers) __builtin_prefetch(node.unit);
+    for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
+        for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
         for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);

@@ -70,6 +70,7 @@ class Lesson : public testing::Test {
     void ClickAlong(Vec2 from, Vec2 to, const std::function<bool()>& wanted) {
         for (SlidePanel* panel : {&TheHud().leftPanel, &TheHud().rightPanel})
             while (panel->ticksLeft > 0) panel->Advance();
+        game.Frames(1);  // what stands on them follows
         for (float part = 0; part <= 1; part += 0.025f) {
             const ScreenPoint place{int(hudkit::Sx(std::lerp(from.x, to.x, part))),
                                     int(hudkit::Sy(std::lerp(from.y, to.y, part)))};

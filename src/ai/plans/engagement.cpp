@@ -68,7 +68,7 @@ class Engagement {
         if (!CompareTargets()) return;
         if (CanReachWeaponStockpile(m_attacker)) LoadWeapons();
         if (mustSwitch && (m_entry.flags & NuclearAttackKind)) return;
-        if (WouldHitAllies()) return;
+        if (WouldHitFriends()) return;
 
         const float range = GetAttackRangeAgainst(m_attacker, m_target, true, true);
         const GlobePoint known = GetKnownPosition(m_attacker.Owner, m_target);
@@ -96,11 +96,11 @@ class Engagement {
     }
 
     // What is carried aboard leaves with the weapons that were chosen for this target.
-    bool WouldHitAllies() const {
+    bool WouldHitFriends() const {
         constexpr uint32_t hitAll = 1u << ExplosionNuclear | 1u << ExplosionChemical | 1u << ExplosionBiological;
         return !m_weapon.type && m_attacker.ConfigUsed &&
                HasMissileWithExplosionKinds(*m_attacker.ConfigUsed, m_plan.Player, hitAll) &&
-               IsAmongAllies(m_target, m_plan.Player);
+               IsAmongFriends(m_target, m_plan.Player);
     }
 
     bool CompareTargets() {

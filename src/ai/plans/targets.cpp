@@ -40,7 +40,7 @@ class AttackerSearch {
         : m_plan(plan), m_target(target), m_rule(plan.Composition->Target(*target.Type)) {
         m_choice.attackKinds = m_rule.attackTypes & (IsNoNukesTimerRunning() ? ~NuclearAttackKind : ~0);
         constexpr uint8_t HitAll = NuclearAttackKind | SpecialAttackKind;
-        if (m_choice.attackKinds & HitAll && IsAmongAllies(target, plan.Player)) m_choice.attackKinds &= ~HitAll;
+        if (m_choice.attackKinds & HitAll && IsAmongFriends(target, plan.Player)) m_choice.attackKinds &= ~HitAll;
     }
 
     bool IsWorthwhile() const { return m_rule.Priority > 0 && m_choice.attackKinds != 0; }
@@ -191,10 +191,11 @@ void NoteAttackOrders(AIPlan& plan, Unit& attacker) {
 
 }  // namespace
 
-bool IsAmongAllies(const Unit& target, int player) {
+bool IsAmongFriends(const Unit& target, int player) {
     const Region* region = GetRegionByIndex(RegionIndexOf(target));
     if (!region) return false;
-    return ((region->IsOwned() ? 1u << region->Owner : 0) | uint32_t(region->OccupationBitscale)) & GetAllyMask(player);
+    return (region->IsOwned() && IsAlliedWith(region->Owner, player)) ||
+           (uint32_t(region->OccupationBitscale) & GetAllyMask(player));
 }
 
 bool IsNoNukesTimerRunning() { return GetCurrentWorld()->tick < GetCurrentWorld()->noNukesTimer; }

@@ -2,7 +2,6 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <iterator>
 #include <mutex>
 #include <optional>
 #include <utility>

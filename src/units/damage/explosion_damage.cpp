@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
-#include <iterator>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -51,22 +51,22 @@ class Bystanders {
     void LookAt(const std::vector<Unit*>& units) {
         m_units = units;
         m_places.resize(units.size());
-        m_knownTo.resize(units.size());
+        m_judges.resize(units.size());
         SideBySide(units.size(), [&](size_t i) {
-            constexpr size_t lead = 8;
-            if (i + lead < units.size()) {
-                __builtin_prefetch(&units[i + lead]->Position);
-                __builtin_prefetch(&units[i + lead]->KnownTo);
-            }
+            constexpr size_t soon = 8, later = 16;
+            if (i + later < units.size()) __builtin_prefetch(units[i + later]);
+            if (i + soon < units.size()) FetchRecordsOfOthers(*units[i + soon]);
             m_places[i] = units[i]->Position.vector;
-            m_knownTo[i] = units[i]->KnownTo;
+            m_judges[i] = FindMisjudging(*units[i]);
         });
         m_next.resize(units.size());
         m_firstOfBand.fill(None);
-        for (size_t i = units.size(); i-- > 0;)
+        for (std::vector<uint32_t>& list : m_misjudged) list.clear();
+        for (size_t i = units.size(); i-- > 0;) {
             m_next[i] = std::exchange(m_firstOfBand[GetBand(m_places[i].z, Bands)], uint32_t(i));
+            ForEachPlayer(m_judges[i].alone, [&](size_t player) { m_misjudged[player].push_back(uint32_t(i)); });
+        }
         m_strayed.clear();
-        m_misjudged = {};
     }
     void Forget() { m_units.clear(); }
     size_t Count() const { return m_units.size(); }
@@ -79,20 +79,23 @@ class Bystanders {
     // In their order, those who may be so near and those whom the player may believe to be elsewhere: by himself or,
     // with radar partners, by what they tell him.
     std::vector<Unit*> ListConcerned(const Vec3& centre, float km, int player, bool withPartners) {
-        std::vector<uint32_t> concerned, near;
+        std::vector<uint32_t> concerned;
         auto addIfNear = [&](uint32_t i) {
-            if (MayBeWithinKm(centre, m_places[i], km)) near.push_back(i);
+            if (MayBeWithinKm(centre, m_places[i], km)) concerned.push_back(i);
         };
         const float across = std::min(km * RadiansPerKm * 1.001f, 2.0f);
         for (size_t band = GetBand(centre.z - across, Bands); band <= GetBand(centre.z + across, Bands); band++)
             for (uint32_t i = m_firstOfBand[band]; i != None; i = m_next[i]) addIfNear(i);
         for (const uint32_t i : m_strayed) addIfNear(i);
-        std::ranges::sort(near);
-        near.erase(std::unique(near.begin(), near.end()), near.end());
-        if (player >= 0)
-            std::ranges::set_union(near, ListMisjudged(player, withPartners), std::back_inserter(concerned));
-        else
-            concerned.swap(near);
+        if (player >= 0 && withPartners) {
+            for (size_t i = 0; i < m_units.size(); i++)
+                if (m_judges[i].withPartners >> player & 1) concerned.push_back(uint32_t(i));
+        } else if (player >= 0) {
+            const std::vector<uint32_t>& misjudged = m_misjudged[size_t(player)];
+            concerned.insert(concerned.end(), misjudged.begin(), misjudged.end());
+        }
+        std::ranges::sort(concerned);
+        concerned.erase(std::unique(concerned.begin(), concerned.end()), concerned.end());
         std::vector<Unit*> units(concerned.size());
         std::ranges::transform(concerned, units.begin(), [&](uint32_t i) { return m_units[i]; });
         return units;
@@ -102,37 +105,42 @@ class Bystanders {
     static constexpr size_t Bands = 64;
     static constexpr uint32_t None = ~0u;
 
-    bool MayMisjudge(int player, bool withPartners, size_t i) const {
-        if (!(m_knownTo[i] >> player & 1)) return withPartners;
-        const Unit& unit = *m_units[i];
-        const VisibilityRecord& known = unit.Visibility[size_t(player)];
-        if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return false;
-        return known.ghost || withPartners;
+    // Players who may believe a unit to be elsewhere.
+    struct Misjudging {
+        uint16_t alone = 0;
+        uint16_t withPartners = 0;
+    };
+
+    template <class Action>
+    static void ForEachPlayer(uint32_t players, Action&& action) {
+        for (; players; players &= players - 1) action(size_t(std::countr_zero(players)));
     }
-    const std::vector<uint32_t>& ListMisjudged(int player, bool withPartners) {
-        std::optional<std::vector<uint32_t>>& list = m_misjudged[withPartners][size_t(player)];
-        if (list) return *list;
-        list.emplace();
-        for (size_t i = 0; i < m_units.size(); i++) {
-            constexpr size_t lead = 64;  // most units are known to few
-            if (i + lead < m_units.size() && m_knownTo[i + lead] >> player & 1) {
-                __builtin_prefetch(&m_units[i + lead]->Position);
-                __builtin_prefetch(&m_units[i + lead]->Visibility[size_t(player)]);
-            }
-            if (MayMisjudge(player, withPartners, i)) list->push_back(uint32_t(i));
-        }
-        return *list;
+    // The owner sees where his unit is.
+    static uint32_t GetOthersWhoKnow(const Unit& unit) {
+        return unit.KnownTo & ~(unit.Owner >= 0 ? 1u << unit.Owner : 0u);
+    }
+    static void FetchRecordsOfOthers(const Unit& unit) {
+        ForEachPlayer(GetOthersWhoKnow(unit), [&](size_t player) { __builtin_prefetch(&unit.Visibility[player]); });
+    }
+    static Misjudging FindMisjudging(const Unit& unit) {
+        Misjudging found{0, uint16_t(~unit.KnownTo)};
+        ForEachPlayer(GetOthersWhoKnow(unit), [&](size_t player) {
+            const VisibilityRecord& known = unit.Visibility[player];
+            if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return;
+            found.withPartners |= uint16_t(1 << player);
+            if (known.ghost) found.alone |= uint16_t(1 << player);
+        });
+        return found;
     }
 
     std::vector<Unit*> m_units;
     std::vector<Vec3> m_places;
-    std::vector<uint16_t> m_knownTo;  // the others needn't be asked
+    std::vector<Misjudging> m_judges;
+    ByPlayer<std::vector<uint32_t>> m_misjudged;  // whom each player may believe to be elsewhere, alone
     // Those of a band follow one another in their order.
     std::array<uint32_t, Bands> m_firstOfBand{};
     std::vector<uint32_t> m_next;
     std::vector<uint32_t> m_strayed;  // into another band
-    // Whom each player may believe to be elsewhere, once somebody has asked: by himself, and with radar partners.
-    std::array<ByPlayer<std::optional<std::vector<uint32_t>>>, 2> m_misjudged;
 };
 // Nobody while units may move, and until the first explosion: in most ticks there is none.
 Bystanders standingUnits, flyingMissiles;

@@ -48,7 +48,7 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     EXPECT_TRUE(carrierCopy->CurrentOrder.back().automatic);
     EXPECT_FALSE(carrierCopy->PendingOrders);
     EXPECT_EQ(enemyCopy->LastAttacked.at(1).unit, carrierCopy);
-    EXPECT_EQ(enemyCopy->Visibility[0].rattack.Get().at(0).unit, tankCopy);
+    EXPECT_EQ(enemyCopy->Visibility[0].rattack.at(0).unit, tankCopy);
     EXPECT_EQ(enemyCopy->KillFlags + enemyCopy->TargetedCount, 0);
     for (Unit* unit : {&carrier, &ship, &tank, &enemy}) EXPECT_EQ(unit->CopyTarget, nullptr);
     FreeUnit(carrierCopy);

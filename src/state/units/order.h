@@ -6,6 +6,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/pool_allocator.h"
+#include "core/memory/slim_vector.h"
 
 struct Unit;
 
@@ -147,3 +148,4 @@ class OrderList : private PooledList<UnitOrder> {
 struct PatrolPoint {
     GlobePoint point;
 };
+using PatrolPointList = SlimVector<PatrolPoint>;

@@ -31,7 +31,7 @@ inline void FetchToWrite(const void* from) {
         asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[at]));
 }
 
-constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
+constexpr size_t FrontOfUnit = 4 * LineOfCache;  // what every step reads
 
 // In the coming step: most have nothing to fire at.
 inline bool MayUseWeapons(const Unit& unit) {
@@ -49,9 +49,9 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.Delays.data());
     __builtin_prefetch(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
+    if (!unit.CurrentOrder.empty() || !unit.Hosted.empty()) FetchToWrite<LineOfCache>(&unit.Place);
     if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);
-    if (unit.CurrentOrder.empty()) __builtin_prefetch(&unit.PatrolPoints);
-    if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit)) __builtin_prefetch(unit.Hosted.data());
+    __builtin_prefetch(unit.Hosted.data());
     __builtin_prefetch(unit.LaunchedHosted.data());
 }
 

@@ -333,7 +333,7 @@ class Engagement {
 
     // The loaded ones of the guests, each once. Most attackers are none that these are for.
     using Weapons = ScratchList<const MissileType*>;
-    static Weapons ListWeaponsOf(const std::vector<HostedEntry>& guests) {
+    static Weapons ListWeaponsOf(const HostedList& guests) {
         Weapons weapons;
         for (const HostedEntry& guest : guests) __builtin_prefetch(&guest.unit->Missiles);
         for (const HostedEntry& guest : guests)
@@ -348,7 +348,7 @@ class Engagement {
 
     // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
     // is. So those that they can hit are rated first, and of the others only as many as it takes to find a better one.
-    Unit* ChooseTargetFor(const std::vector<HostedEntry>& guests, const Weapons& weapons,
+    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons,
                           const std::vector<Unit*>& attackers) const {
         if (attackers.empty() || !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
         std::vector<char> mayHit(attackers.size());
@@ -401,7 +401,7 @@ class Engagement {
 
     void AnswerAttackers() {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
-        std::vector<HostedEntry> guests;
+        HostedList guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
         if (guests.empty()) return;
         const Weapons weapons = ListWeaponsOf(guests);
@@ -420,7 +420,7 @@ class Engagement {
     void RespondAsGroup() {
         constexpr int64_t recently = 5;
         int64_t now = GetCurrentWorld()->tick;
-        for (const UnitRefNode& node : std::vector(unit.LastAttacked)) {
+        for (const UnitRefNode& node : UnitRefList(unit.LastAttacked)) {
             if (!node.unit || now - node.value > recently) continue;
             int unitClass = node.unit->Type->UnitClass;
             bool hasAirways = node.unit->Type->HostingSlotCount > (node.unit->Type->CarrySlot >= 0 ? 1 : 0);

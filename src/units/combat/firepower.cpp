@@ -89,7 +89,7 @@ float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, b
     return own + guests.Total();
 }
 
-float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const std::vector<HostedEntry>& hosted,
+float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& hosted,
                                   bool loadedOnly, bool checkReach) {
     float own = GetOwnFirepower(unit, target, loadedOnly);
     if (unit.Type->HostingSlotCount == 0) return own;

@@ -11,7 +11,7 @@ struct HostedEntry;
 // when the order is done with it. `wait`: until the next weapon is ready.
 bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission, float& wait);
 bool LaunchHostedForOrder(Unit& unit, UnitOrder& order);
-bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEntry>& candidates,
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates,
                         bool checkEngageRange);
 void SeparateWarheads(Unit& missile);
 

@@ -33,7 +33,7 @@ std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts) {
 }
 
 Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
-                           const std::vector<HostedEntry>& guests, bool requireReach) {
+                           const HostedList& guests, bool requireReach) {
     if (requireReach && !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
     TargetChoice choice;
     for (Unit* candidate : candidates) ConsiderTarget(unit, *candidate, guests, choice);
@@ -41,7 +41,7 @@ Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidate
 }
 
 Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts,
-                               const std::vector<HostedEntry>& guests, bool requireReach) {
+                               const HostedList& guests, bool requireReach) {
     return FindBestTargetInList(unit, ListUnitsInRange(contacts), guests, requireReach);
 }
 

@@ -18,6 +18,7 @@
 #include "state/missile_list.h"
 #include "state/unit_type_list.h"
 #include "state/units/displays.h"
+#include "state/units/hosted_list.h"
 #include "state/units/lasting_effect.h"
 #include "state/units/order.h"
 #include "state/units/route.h"
@@ -69,13 +70,6 @@ enum UnitStateBit : uint8_t {
 
 // What a unit has above it.
 enum UnitMedium : int16_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
-
-struct HostedEntry {
-    Unit* unit = nullptr;
-    int32_t priority = 0;
-    uint32_t uid = 0;  // names the unit while a world is being read
-};
-using HostedList = SlimVector<HostedEntry>;
 
 // A launch that must wait: of a loaded weapon, from a hosting slot, or of the sensors.
 struct WeaponDelay {
@@ -225,7 +219,7 @@ struct alignas(64) Unit {
     // Player masks for the next visibility pass.
     int32_t ForceRevealNextTurn = 0;
     int32_t ForceHideNextTurn = 0;
-    MissileList Missiles;                 // ready to launch
+    MissileList Missiles;  // ready to launch
     WeaponConfig* ConfigUsed = nullptr;
     mutable Relaxed<bool> Armed = false;  // the last answer to whether the unit has a usable weapon
 
@@ -237,7 +231,7 @@ struct alignas(64) Unit {
     MissileList StoredMissiles;
     UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
     UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none
-    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
+    WeaponConfig* ChosenConfig = nullptr;     // the player's choice, kept when ConfigUsed changes by itself
     bool LaunchedNuke = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;

@@ -41,10 +41,10 @@ inline bool MayUseWeapons(const Unit& unit) {
 // What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.ContactSchedule.get());
-    if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
+    if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
         FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-        __builtin_prefetch(&unit.CurrentOrder.back());
+        if (unit.CurrentOrder.MayNameUnits()) __builtin_prefetch(&unit.CurrentOrder.back());
     }
     __builtin_prefetch(unit.Delays.data());
     __builtin_prefetch(unit.LastAttacked.data());
@@ -57,7 +57,7 @@ inline void FetchBelongings(const Unit& unit) {
 
 // What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit) {
-    if (const size_t orders = unit.CurrentOrder.size(); orders > 1) {
+    if (const size_t orders = unit.CurrentOrder.size(); orders > 1 && unit.CurrentOrder.MayNameUnits()) {
         FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
         if (orders > 3) __builtin_prefetch(&*std::prev(unit.CurrentOrder.end(), 2));
     }
@@ -71,7 +71,7 @@ inline void FetchWayAndOthers(const Unit& unit) {
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
         for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
-    if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
+    if (unit.Route && !unit.Route->steps.empty()) __builtin_prefetch(&unit.Route->steps.front());
     if (MayUseWeapons(unit)) __builtin_prefetch(unit.Missiles.data());
     if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
         if (schedule->hasMissilesInRange) __builtin_prefetch(schedule->missilesToStop.data());

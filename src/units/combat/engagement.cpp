@@ -348,8 +348,7 @@ class Engagement {
 
     // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
     // is. So those that they can hit are rated first, and of the others only as many as it takes to find a better one.
-    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons,
-                          const std::vector<Unit*>& attackers) const {
+    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons, const std::vector<Unit*>& attackers) const {
         if (attackers.empty() || !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
         std::vector<char> mayHit(attackers.size());
         TargetChoice best;

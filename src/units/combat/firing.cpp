@@ -278,8 +278,7 @@ bool LaunchHostedForOrder(Unit& unit, UnitOrder& order) {
     return LaunchBestHostedAt(unit, order, candidates, false);
 }
 
-bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates,
-                        bool checkEngageRange) {
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates, bool checkEngageRange) {
     const float distance = DistanceKmToLocation(unit, order.point);
     const UnitType* targetType = order.target ? order.target->Type : nullptr;
     HeldVisitStamps seen;

@@ -4,20 +4,20 @@
 #include <vector>
 
 #include "state/unit_type_list.h"
+#include "state/units/hosted_list.h"
 
 struct ContactSchedule;
 struct GlobePoint;
-struct HostedEntry;
 struct MissileType;
 struct Unit;
 
 // Objects that the unit may shoot at.
 std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts);
 // Whom a unit attacks by itself.
-Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
-                           const HostedList& guests, bool requireReach);
-Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts,
-                               const HostedList& guests, bool requireReach);
+Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates, const HostedList& guests,
+                           bool requireReach);
+Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts, const HostedList& guests,
+                               bool requireReach);
 Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach);
 Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bool option);
 struct TargetChoice {

@@ -6,11 +6,11 @@
 
 #include "state/missile_list.h"
 #include "state/unit_type_list.h"
+#include "state/units/hosted_list.h"
 #include "state/units/order.h"
 #include "state/units/unit_visibility.h"
 
 struct PlayerZoneList;
-struct HostedEntry;
 struct LandingPair;
 struct Unit;
 struct UnitType;

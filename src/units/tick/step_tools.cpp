@@ -74,6 +74,5 @@ void TidyLastAttacked(Unit& unit) {
 void TidyBlockers(Unit& unit) {
     if (unit.PotentialBlockers.empty()) return;
     FetchListed(unit.PotentialBlockers);
-    erase_if(unit.PotentialBlockers,
-                  [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
 }

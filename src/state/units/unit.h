@@ -69,7 +69,7 @@ enum UnitStateBit : uint8_t {
 };
 
 // What a unit has above it.
-enum UnitMedium : int16_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
+enum UnitMedium : int8_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
 
 // A launch that must wait: of a loaded weapon, from a hosting slot, or of the sensors.
 struct WeaponDelay {
@@ -170,6 +170,7 @@ struct alignas(64) Unit {
     ::MissileType* MissileType = nullptr;  // set for missiles alone
     GlobePoint Position;
     UnitMedium Medium = MediumUnknown;
+    bool HasMissilesInRange = false;  // as the steps of units begin, in the head world
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;

@@ -34,13 +34,14 @@ inline void FetchToWrite(const void* from) {
 constexpr size_t FrontOfUnit = 4 * LineOfCache;  // what every step reads
 
 // In the coming step: most have nothing to fire at.
-inline bool MayUseWeapons(const Unit& unit) {
-    return !unit.CurrentOrder.empty() || (unit.ContactSchedule && unit.EngageCountdown == 0);
+inline bool MayEngage(const Unit& unit) {
+    return unit.ContactSchedule && !unit.MissileType && (unit.HasMissilesInRange || unit.EngageCountdown == 0);
 }
+inline bool MayUseWeapons(const Unit& unit) { return unit.CurrentOrder.MayHold(otAttack) || MayEngage(unit); }
 
 // What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
-    __builtin_prefetch(unit.ContactSchedule.get());
+    if (MayEngage(unit)) __builtin_prefetch(unit.ContactSchedule.get());
     if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
         FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
@@ -73,21 +74,21 @@ inline void FetchWayAndOthers(const Unit& unit) {
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
     if (unit.Route && !unit.Route->steps.empty()) __builtin_prefetch(&unit.Route->steps.front());
     if (MayUseWeapons(unit)) __builtin_prefetch(unit.Missiles.data());
-    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
-        if (schedule->hasMissilesInRange) __builtin_prefetch(schedule->missilesToStop.data());
-        if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.data());
-    }
+    if (!MayEngage(unit)) return;
+    const ContactSchedule& schedule = *unit.ContactSchedule;
+    if (unit.HasMissilesInRange) __builtin_prefetch(schedule.missilesToStop.data());
+    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.data());
 }
 
 // What it comes to through these others.
 inline void FetchWhatOthersHave(const Unit& unit) {
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target)
         __builtin_prefetch(target->Missiles.data());
-    const ContactSchedule* schedule = unit.ContactSchedule.get();
-    if (!schedule) return;
-    if (schedule->hasMissilesInRange)
-        for (const ContactEvent& event : schedule->missilesToStop) __builtin_prefetch(event.subject->unit);
-    if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.front().subject->unit);
+    if (!MayEngage(unit)) return;
+    const ContactSchedule& schedule = *unit.ContactSchedule;
+    if (unit.HasMissilesInRange)
+        for (const ContactEvent& event : schedule.missilesToStop) __builtin_prefetch(event.subject->unit);
+    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.front().subject->unit);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it

@@ -121,7 +121,7 @@ bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
-void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts);
+void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts);
 void Raise(InterceptReach& reach, const MissileType& weapon) {
     reach.torpedoes = std::max(reach.torpedoes, weapon.FarthestRange);
     if (CanHitMissiles(weapon)) reach.others = std::max(reach.others, weapon.FarthestRange);
@@ -136,7 +136,7 @@ class Engagement {
 
     bool Run() {
         bool evaluates = TakeTurn();
-        if (!evaluates && !contacts.hasMissilesInRange) return false;
+        if (!evaluates && !unit.HasMissilesInRange) return false;
         if (evaluates && DefendHost()) fired = true;
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
@@ -539,12 +539,13 @@ int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
 
 namespace {
 
-void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
-    if (contacts.hasMissilesInRange) contacts.missilesToStop.clear();
-    contacts.hasMissilesInRange = false;
-    if (!MayHoldEvents(contacts, MissilesInRange)) return;
+void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts) {
+    if (unit.HasMissilesInRange) contacts.missilesToStop.clear();
+    const bool holds = MayHoldEvents(contacts, MissilesInRange);
     const std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
-    contacts.hasMissilesInRange = std::ranges::any_of(inRange, StaysCurrent);
+    if (const bool has = holds && std::ranges::any_of(inRange, StaysCurrent); unit.HasMissilesInRange != has)
+        unit.HasMissilesInRange = has;
+    if (!holds) return;
     contacts.interceptReach = {};
     for (const MissileLoadEntry& entry : unit.Missiles)
         if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(contacts.interceptReach, *entry.type);
@@ -605,7 +606,7 @@ void PrepareEngagement(Unit& unit) {
     // Most have nobody to fire at: their routes needn't be looked at.
     if (!MayHoldEvents(contacts, UnitsInRange) && !MayHoldEvents(contacts, MissilesOutOfRange)) return;
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
-    if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
+    if ((mayEvaluate || unit.HasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
         contacts.hasMissilesComing = !contacts.missilesComing.empty();
     }

@@ -155,7 +155,7 @@ class TerritoryGraphMaker {
                 int from = back ? piece.to : piece.from, to = back ? piece.from : piece.to;
                 const Vec3& point = points[from];
                 Vec3 east = PerpendicularAxis({0, 0, 1}, point), north = CrossVec3(point, east);
-                Vec3 towards = GreatCircleArc(point, points[to]).tangent;
+                Vec3 towards = GreatCircleArc(point, points[to]).GetTangent();
                 lines[from].push_back({std::atan2(DotVec3(towards, north), DotVec3(towards, east)), towards, to,
                                        back ? piece.left : piece.right, back ? piece.right : piece.left});
             }

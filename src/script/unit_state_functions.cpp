@@ -53,7 +53,7 @@ Result AffectedTicks(Call call) {
     const std::string name = call.Text(1);
     if (!unit) return 0;
     std::lock_guard hold(unit->AffectedByExplosion.lock);
-    for (const LastingExplosionEffect& effect : unit->AffectedByExplosion.list.Get())
+    for (const LastingExplosionEffect& effect : unit->AffectedByExplosion.list)
         if (effect.type && effect.type->name == name) return std::lround(effect.value / TickTime);
     return 0;
 }

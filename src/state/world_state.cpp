@@ -18,7 +18,7 @@ struct UnitCollector {
     std::unordered_set<const Unit*> seen;
 
     void DropRepeatedGuests(Unit& host) {
-        std::erase_if(host.Hosted, [&](const HostedEntry& guest) {
+        erase_if(host.Hosted, [&](const HostedEntry& guest) {
             if (!guest.unit || !seen.insert(guest.unit).second) return true;
             DropRepeatedGuests(*guest.unit);
             return false;

@@ -61,7 +61,7 @@ void LinkCopy(Unit& copy) {
     if (copy.PendingOrders) FollowCopies(*copy.PendingOrders);
     for (int player = 0; player < PlayerCount; player++) {
         for (auto* list : {&copy.Visibility[player].rattack, &copy.Visibility[player].rfollow})
-            if (!list->empty()) FollowCopies(list->Use());
+            if (!list->empty()) FollowCopies(*list);
     }
 }
 
@@ -146,7 +146,6 @@ Unit* CopyUnit(Unit& source, bool full) {
             copy.RangeDisplays = std::make_unique<RangeDisplays>(*source.RangeDisplays);
     }
 
-    copy.Hosted.reserve(source.Hosted.size());
     for (const HostedEntry& hosted : source.Hosted)
         if (hosted.unit) copy.Hosted.push_back({CopyUnit(*hosted.unit, false)});
     return made;

@@ -8,7 +8,7 @@
 
 static bool IsNearPatrolLoop(const Unit& unit) {
     constexpr float near = 0.0017453293f;
-    const std::vector<PatrolPoint>& points = unit.PatrolPoints;
+    const PatrolPointList& points = unit.PatrolPoints;
     for (size_t i = 0; i < points.size(); i++) {
         const GreatCircleArc side(points[i].point.vector, points[(i + 1) % points.size()].point.vector);
         if (side.DistanceToPoint(unit.Position.vector) < near) return true;

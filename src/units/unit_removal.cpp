@@ -472,7 +472,7 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
             PostSiegeEvent(owner, ScriptEventOccupied, unit, owner);
         }
     }
-    for (const HostedEntry& hosted : std::vector(unit.Hosted))
+    for (const HostedEntry& hosted : HostedList(unit.Hosted))
         if (hosted.unit) ChangeOwner(*hosted.unit, owner, &taken);
     if (!host) Explode(unit, false, {}, nullptr);
 }

@@ -24,7 +24,7 @@ void ResolveReferences(UnitRefList& list, bool createDummy) {
             node.unit = FindUnitOrStandIn(node.uid, createDummy);
             node.uid = 0;
         }
-    std::erase_if(list, [](const UnitRefNode& node) { return !node.unit; });
+    erase_if(list, [](const UnitRefNode& node) { return !node.unit; });
 }
 
 bool Names(const UnitRefList& list, const Unit& unit) {
@@ -54,7 +54,7 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
     // Attackers and followers that come back to what they lost sight of.
     for (int player = 0; player < PlayerCount; player++) {
         for (auto* list : {&unit.Visibility[player].rattack, &unit.Visibility[player].rfollow})
-            if (!list->empty()) ResolveReferences(list->Use(), false);
+            if (!list->empty()) ResolveReferences(*list, false);
     }
 }
 

@@ -264,8 +264,8 @@ void ExchangeKnowledge(BitExchange& form, Unit& unit) {
     form(unit.InRangeBitscaleAllies);
 }
 
-void DropUnread(std::vector<HostedEntry>& guests) {
-    std::erase_if(guests, [](const HostedEntry& hosted) { return !hosted.unit; });
+void DropUnread(HostedList& guests) {
+    erase_if(guests, [](const HostedEntry& hosted) { return !hosted.unit; });
 }
 
 bool ExchangeUnit(BitExchange& form, Unit& unit, bool brief, int depth);
@@ -752,7 +752,7 @@ void EquipNewUnit(Unit& unit) {
     unit.power = GetPowerForUnit(*unit.Type, unit);
     unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
     // The guests draw on the stores, so these come first.
-    std::vector<HostedEntry> guests = std::exchange(unit.Hosted, {});
+    HostedList guests = std::exchange(unit.Hosted, {});
     unit.Missiles.clear();  // no message tells the others of them
     unit.StoredMissiles.clear();
     RefillWeapons(unit, false);

@@ -342,7 +342,7 @@ void ExchangeReferences(TextExchange& form, UnitRefList& list, bool withTick) {
 
 void ExchangeLastingExplosions(TextExchange& form, Unit& unit) {
     if (form.Writing()) {
-        for (LastingExplosionEffect effect : unit.AffectedByExplosion.list.Get())
+        for (LastingExplosionEffect effect : unit.AffectedByExplosion.list)
             form.Line("  AffectedByExplosion % % BY % LInfo % % mh %\n", effect.type->name, effect.value, effect.by,
                       effect.lastingDamage, effect.lastingEffect, effect.minHealth);
         return;
@@ -359,7 +359,7 @@ void ExchangeLastingExplosions(TextExchange& form, Unit& unit) {
         effect.minHealth = GetProjectedValue(*effect.type, MinHealthPercentageProperty, effect.by);
         if (form.Optional(false, "LInfo % %", effect.lastingDamage, effect.lastingEffect))
             form.Optional(false, "mh %", effect.minHealth);
-        std::vector<LastingExplosionEffect>& effects = unit.AffectedByExplosion.list.Use();
+        auto& effects = unit.AffectedByExplosion.list;
         effects.insert(effects.begin(), effect);
     }
 }

@@ -129,7 +129,7 @@ class Campaign : public PlanningGame {
         for (size_t type = 0; type < types; type++) Click(*host, CursorLaunchFirst + int(type), place);
     }
     static void LoseGuests(Id host, size_t count) {
-        const std::vector<HostedEntry> guests = FindUnitByUID(host)->Hosted;
+        const HostedList guests = FindUnitByUID(host)->Hosted;
         for (size_t i = 0; i < std::min(count, guests.size()); i++) RequestDestroy(*guests[i].unit);
     }
     static void Patrol(Id id, std::initializer_list<GlobePoint> places) {

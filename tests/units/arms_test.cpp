@@ -55,8 +55,8 @@ TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {
     const auto& blasts = referenceWorld->blasts;
     ASSERT_EQ(std::ranges::count(blasts, "nuke_100_1", [](const Explosion& blast) { return blast.type->name; }), 1);
     for (const Unit* unit : {&witness, &Deciding(witness)}) {
-        ASSERT_EQ(unit->AffectedByExplosion.list.Get().size(), 1u);
-        EXPECT_EQ(unit->AffectedByExplosion.list.Get().front().type->name, "nuke_100_1");
+        ASSERT_EQ(unit->AffectedByExplosion.list.size(), 1u);
+        EXPECT_EQ(unit->AffectedByExplosion.list.front().type->name, "nuke_100_1");
     }
     Play(300);
 }

@@ -37,8 +37,8 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     Unit* enemyCopy = CopyUnit(enemy, true);
     ApplyBackReferences();
 
-    Unit* shipCopy = carrierCopy->Hosted.at(0).unit;
-    Unit* tankCopy = shipCopy->Hosted.at(0).unit;
+    Unit* shipCopy = carrierCopy->Hosted[0].unit;
+    Unit* tankCopy = shipCopy->Hosted[0].unit;
     EXPECT_EQ(tankCopy->Host, shipCopy);
     EXPECT_EQ(tankCopy->UID, tank.UID);
     EXPECT_EQ(shipCopy->Host, carrierCopy);
@@ -47,8 +47,8 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     EXPECT_EQ(carrierCopy->CurrentOrder.back().target, enemyCopy);
     EXPECT_TRUE(carrierCopy->CurrentOrder.back().automatic);
     EXPECT_FALSE(carrierCopy->PendingOrders);
-    EXPECT_EQ(enemyCopy->LastAttacked.at(1).unit, carrierCopy);
-    EXPECT_EQ(enemyCopy->Visibility[0].rattack.Get().at(0).unit, tankCopy);
+    EXPECT_EQ(enemyCopy->LastAttacked[1].unit, carrierCopy);
+    EXPECT_EQ(enemyCopy->Visibility[0].rattack[0].unit, tankCopy);
     EXPECT_EQ(enemyCopy->KillFlags + enemyCopy->TargetedCount, 0);
     for (Unit* unit : {&carrier, &ship, &tank, &enemy}) EXPECT_EQ(unit->CopyTarget, nullptr);
     FreeUnit(carrierCopy);

@@ -10,7 +10,6 @@ void GreatCircleArc::Compute() {
     float across;
     normal = PerpendicularAxis(start, end, across);
     angle = ArcTangent(across, DotVec3(start, end));
-    tangent = CrossVec3(normal, start);
 }
 
 Vec3 GreatCircleArc::GetMiddle() const {
@@ -23,7 +22,7 @@ void GreatCircleArc::ScaleLength(float factor) {
     angle *= factor;
 }
 
-Vec3 GreatCircleArc::PointAt(float t) const { return start * std::cos(t * angle) + tangent * std::sin(t * angle); }
+Vec3 GreatCircleArc::PointAt(float t) const { return start * std::cos(t * angle) + GetTangent() * std::sin(t * angle); }
 
 void GreatCircleArc::PointAt(float t, GlobePoint& point) const { point.SetFromVector(PointAt(t)); }
 
@@ -36,7 +35,7 @@ float GreatCircleArc::DistanceToPoint(const Vec3& point) const {
 
 float GreatCircleArc::NearestPart(const Vec3& point, ArcPart& part) const {
     float along = DotVec3(point, start);
-    float across = DotVec3(point, tangent);
+    float across = DotVec3(point, GetTangent());
     float place = ArcTangent(across, along);
     if (place < 0 && angle > Pi) place += 2 * Pi;
     if (place >= 0 && place <= angle) {

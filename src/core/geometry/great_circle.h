@@ -13,8 +13,7 @@ struct GreatCircleArc {
     Vec3 start{1, 0, 0};
     Vec3 end{1, 0, 0};
     // Derived by Compute:
-    Vec3 normal;   // of the plane
-    Vec3 tangent;  // the direction at the start
+    Vec3 normal;  // of the plane
 
     GreatCircleArc() = default;
     GreatCircleArc(const Vec3& from, const Vec3& to) { Set(from, to); }
@@ -24,6 +23,7 @@ struct GreatCircleArc {
     void Compute();                  // after an end was changed
     void ScaleLength(float factor);  // keeps the start
 
+    Vec3 GetTangent() const { return CrossVec3(normal, start); }  // the direction at the start
     Vec3 GetMiddle() const;
     // At a fraction of the way.
     Vec3 PointAt(float t) const;

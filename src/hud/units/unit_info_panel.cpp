@@ -156,10 +156,10 @@ void AddTimedLine(InfoPanelBuilder& panel, std::string_view label, const std::st
 }
 
 void AddLastingEffects(InfoPanelBuilder& panel) {
-    std::vector<LastingExplosionEffect> effects;
+    SlimVector<LastingExplosionEffect> effects;
     {
         std::lock_guard hold(panel.unit->AffectedByExplosion.lock);
-        effects = panel.unit->AffectedByExplosion.list.Get();
+        effects = panel.unit->AffectedByExplosion.list;
     }
     if (!effects.empty()) AddTextGap(panel);
     for (const LastingExplosionEffect& effect : effects) {

@@ -25,7 +25,7 @@ struct EnablePatrols {
 struct SetPatrolPoints {
     static constexpr GameMessageId Id = ID_UNIT_SET_PATROL_POINTS;
     Unit* unit = nullptr;
-    std::vector<PatrolPoint> points{};
+    PatrolPointList points{};
 
     void Form(MessageForm& form) {
         form(unit);

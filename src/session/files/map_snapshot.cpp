@@ -179,7 +179,7 @@ void ApplyEffects(const MapSnapshot::UnitEffects& record) {
         constexpr int minHealthProperty = 14;
         if (AbsentSnapshotFields[SnapshotLastingMinHealth])
             effect.minHealth = GetProjectedValue(*effect.type, minHealthProperty, effect.by);
-        unit->AffectedByExplosion.list.Use().push_back(effect);
+        unit->AffectedByExplosion.list.push_back(effect);
     }
 }
 
@@ -192,7 +192,7 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
         if (unit.AffectedByExplosion.list.empty()) return;
         MapSnapshot::UnitEffects& effects = snapshot.effects.emplace_back();
         effects.uid = unit.UID;
-        for (const LastingExplosionEffect& effect : unit.AffectedByExplosion.list.Get())
+        for (const LastingExplosionEffect& effect : unit.AffectedByExplosion.list)
             if (effect.type) effects.effects.push_back({effect.type->id, effect});
     };
     for (const auto& city : Cities) {

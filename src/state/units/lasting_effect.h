@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "core/memory/rare_vector.h"
+#include "core/memory/slim_vector.h"
 #include "core/threads/locks.h"
 
 struct ExplosionType;
@@ -20,5 +20,5 @@ struct LastingExplosionEffect {
 // Only the thread whose turn it is with a unit's world changes its list, others read it: hold the lock for both.
 struct LastingExplosionEffects {
     mutable SpinLock lock;
-    RareVector<LastingExplosionEffect> list;
+    SlimVector<LastingExplosionEffect> list;
 };

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <initializer_list>
 #include <list>
+#include <utility>
 
 #include "core/geometry/globe.h"
 #include "core/memory/pool_allocator.h"
+#include "core/memory/slim_vector.h"
 
 struct Unit;
 
@@ -83,9 +86,10 @@ struct UnitOrder {
     mutable int64_t TimeToRecalc = 0;
 };
 
-// Orders keep their addresses while others come and go. The first one is carried out. Which kinds may be in the list is
-// known without a walk over it, which in a war of thousands finds few orders in the processor's caches: so whatever
-// puts orders in stands here, and an order that is in a list keeps its kind.
+// Orders keep their addresses while others come and go. The first one is carried out. What kinds may be in the list,
+// and whether one may be fresh or name a unit, is known without a walk over it, which in a war of thousands finds few
+// orders in the processor's caches: so whatever puts orders in stands here. An order that is in a list keeps its kind,
+// and a goto that names nobody goes on so.
 class OrderList : private PooledList<UnitOrder> {
     using List = PooledList<UnitOrder>;
 
@@ -97,16 +101,30 @@ class OrderList : private PooledList<UnitOrder> {
 
     OrderList() = default;
     OrderList(std::initializer_list<UnitOrder> orders) : List(orders) {
-        for (const UnitOrder& order : orders) NoteKind(order.kind);
+        for (const UnitOrder& order : orders) Note(order);
     }
 
     // Those that have left may still count, until the list is empty.
-    bool MayHold(int kind) const { return !empty() && m_kinds >> kind & 1; }
+    bool MayHold(int kind) const { return !empty() && m_content.kinds >> kind & 1; }
+    bool MayNameUnits() const { return !empty() && m_content.mayNameUnits; }
+    // True when each order is of one of these kinds.
+    bool HoldsOnly(const std::array<bool, otNone>& kinds) const {
+        for (size_t kind = 0; kind < kinds.size(); kind++)
+            if (m_content.kinds >> kind & 1 && !kinds[kind]) return false;
+        return true;
+    }
+    // Whether some were fresh; they aren't any more.
+    bool EndFreshness() {
+        bool any = false;
+        if (std::exchange(m_content.mayBeFresh, false))
+            for (UnitOrder& order : *this) any |= std::exchange(order.fresh, false);
+        return any;
+    }
 
     void push_front(const UnitOrder& order) { insert(begin(), order); }
     void push_back(const UnitOrder& order) { insert(end(), order); }
     iterator insert(const_iterator place, const UnitOrder& order) {
-        NoteKind(order.kind);
+        Note(order);
         return List::insert(place, order);
     }
     template <class Iterator>
@@ -116,34 +134,49 @@ class OrderList : private PooledList<UnitOrder> {
     }
     // New ones are to be filled in, which may make any kind of them.
     void resize(size_type count) {
-        m_kinds = AnyKind;
+        m_content = {};
         List::resize(count);
     }
     UnitOrder& emplace_back() {
-        m_kinds = AnyKind;
+        m_content = {};
         return List::emplace_back();
     }
     void splice(const_iterator place, OrderList& orders) {
         if (orders.empty()) return;
-        m_kinds = uint16_t((empty() ? 0 : m_kinds) | orders.m_kinds);
+        Note(orders.m_content);
         List::splice(place, orders);
     }
     void splice(const_iterator place, OrderList&& orders) { splice(place, orders); }
     void splice(const_iterator place, OrderList& orders, const_iterator order) {
-        NoteKind(order->kind);
+        Note(*order);
         List::splice(place, orders, order);
     }
 
     friend void MoveTogether(OrderList& orders) { MoveTogether(static_cast<List&>(orders)); }
 
   private:
-    static constexpr uint16_t AnyKind = (1 << (otNone + 1)) - 1;
+    struct Content {
+        uint16_t kinds = (1 << (otNone + 1)) - 1;  // bits
+        bool mayNameUnits = true;
+        bool mayBeFresh = true;
+    };
 
-    void NoteKind(int kind) { m_kinds = uint16_t((empty() ? 0 : m_kinds) | 1 << kind); }
+    void Note(const Content& added) {
+        if (empty()) m_content = {0, false, false};
+        m_content.kinds |= added.kinds;
+        m_content.mayNameUnits |= added.mayNameUnits;
+        m_content.mayBeFresh |= added.mayBeFresh;
+    }
+    void Note(const UnitOrder& order) {
+        const bool namesUnits =
+            order.kind != otGoto || order.target || order.subject || order.targetUID || order.subjectUID;
+        Note({uint16_t(1 << order.kind), namesUnits, order.fresh});
+    }
 
-    uint16_t m_kinds = 0;  // bits
+    Content m_content;
 };
 
 struct PatrolPoint {
     GlobePoint point;
 };
+using PatrolPointList = SlimVector<PatrolPoint>;

@@ -10,7 +10,7 @@ bool IsKnown(const Unit& unit) { return IsDetected(unit) || unit.Visibility[Loca
 
 bool IsAffectedByExplosion(const Unit& unit, const ExplosionType* type) {
     std::lock_guard hold(unit.AffectedByExplosion.lock);
-    return std::ranges::any_of(unit.AffectedByExplosion.list.Get(),
+    return std::ranges::any_of(unit.AffectedByExplosion.list,
                                [&](const LastingExplosionEffect& effect) { return effect.type == type; });
 }
 

@@ -26,17 +26,18 @@ struct RouteStyle {
     float width = 1;
 };
 
-// The path that a moving unit follows over the globe. Lengths are angles in radians.
+// The path that a moving unit follows over the globe. Lengths are angles in radians. What each step on land or at sea
+// asks for stands in the first line of the cache, where the end's map coordinates are the last.
 struct alignas(64) Route {
     static void* operator new(size_t) { return PoolAllocator<Route>().allocate(1); }
     static void operator delete(void* route) { PoolAllocator<Route>().deallocate(static_cast<Route*>(route), 1); }
 
     PooledList<RouteStep> steps;
-    float total = 0;      // of all steps
-    float processed = 0;  // already travelled
-    GlobePoint start;
+    float total = 0;     // of all steps
     bool stale = false;  // the unit has come into another connection area since the steps were made
+    GlobePoint start;
     GlobePoint end;
+    float processed = 0;  // already travelled
 
     void Clear();  // start and end stay
     void ResetToPoint(const GlobePoint& point);

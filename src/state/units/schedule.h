@@ -97,7 +97,6 @@ struct ContactSchedule {
     bool isSettled : 1 = false;
     bool asksForCoverage : 1 = false;  // whether weapons that it is warned of reach it
     // As the units' steps begin.
-    bool hasMissilesInRange : 1 = false;
     bool hasMissilesComing : 1 = false;
     // Examined against all others; false marks a new object.
     bool RadarReady = false;

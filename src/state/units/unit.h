@@ -10,6 +10,7 @@
 #include "core/geometry/globe.h"
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
+#include "core/memory/slim_vector.h"
 #include "core/text/pooled_string.h"
 #include "core/threads/relaxed.h"
 #include "state/map/elevation.h"
@@ -17,6 +18,7 @@
 #include "state/missile_list.h"
 #include "state/unit_type_list.h"
 #include "state/units/displays.h"
+#include "state/units/hosted_list.h"
 #include "state/units/lasting_effect.h"
 #include "state/units/order.h"
 #include "state/units/route.h"
@@ -67,13 +69,7 @@ enum UnitStateBit : uint8_t {
 };
 
 // What a unit has above it.
-enum UnitMedium : int16_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
-
-struct HostedEntry {
-    Unit* unit = nullptr;
-    int32_t priority = 0;
-    uint32_t uid = 0;  // names the unit while a world is being read
-};
+enum UnitMedium : int8_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
 
 // A launch that must wait: of a loaded weapon, from a hosting slot, or of the sensors.
 struct WeaponDelay {
@@ -87,7 +83,7 @@ struct WeaponDelay {
     float time = 0;  // game time left
     int8_t O = NoLaunchPoint;
 };
-using WeaponDelayList = std::vector<WeaponDelay>;
+using WeaponDelayList = SlimVector<WeaponDelay>;
 
 // Where a guest that was launched or a missile went; look-ups skip records made before the last world copy.
 struct LaunchRecord {
@@ -174,6 +170,7 @@ struct alignas(64) Unit {
     ::MissileType* MissileType = nullptr;  // set for missiles alone
     GlobePoint Position;
     UnitMedium Medium = MediumUnknown;
+    bool HasMissilesInRange = false;  // as the steps of units begin, in the head world
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;
@@ -186,61 +183,61 @@ struct alignas(64) Unit {
     OrderList CurrentOrder;
     std::unique_ptr<::Route> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
-    float RangeLeft = 0;   // fuel, in km
-    float InactiveTime = 0;
 
     // Of most objects that stand for cities a tick reads this line alone.
     UnitRefList PotentialBlockers;  // of a city: its besiegers
     int64_t OccupiedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
     int32_t NotifyFlags = 0;
-    // Player masks for the next visibility pass.
-    int32_t ForceRevealNextTurn = 0;
-    int32_t ForceHideNextTurn = 0;
     bool Engaging = false;
     bool MayBeAwaited = true;  // in the reference world: somebody waits for it to show up again
     uint8_t PatrolEnabledBitscale = 0;
     uint8_t AutoFlags = AllAutoFlags;
-
+    float RangeLeft = 0;  // fuel, in km
+    float InactiveTime = 0;
     WeaponDelayList Delays;
     UnitRefList LastAttacked;  // its attackers, with the tick of the last attack
-    UnitGroup* Group = nullptr;
-    ::City* City = nullptr;  // set for the objects that stand for cities
 
     Vec3 HeadingNormal{0, 0, 1};
     Vec3 TargetHeadingNormal{0, 0, 1};
     float AttackReadiness = 0;
     float AttackReadinessBase = 0;  // as it was when the unit's step began
-    mutable UnitPlaceCache Place;
+    UnitGroup* Group = nullptr;
+    HostedList Hosted;           // sorted by UID but for those put in front while they boarded
+    UnitRefList LaunchedHosted;  // away, but at home here
+    PatrolPointList PatrolPoints;
 
-    std::vector<HostedEntry> Hosted;  // sorted by UID but for those put in front while they boarded
-    UnitRefList LaunchedHosted;       // away, but at home here
+    // Of most units that stand still a tick reads no further.
+    mutable UnitPlaceCache Place;
+    DeepPtr<::MissileAnimationData> MissileAnimationData;  // of a missile that leaves its launcher
+    std::unique_ptr<FlightCurve> BBez;                     // of a ballistic one
+    uint32_t GuestsTidiedAt = 0;                           // the count of guests' changes then, see NoteGuestChange
+    bool CarriesFollowers = true;                          // as they were tidied
+
+    // What others ask of it.
+    ::City* City = nullptr;  // set for the objects that stand for cities
     mutable OwnerMemory Territory;
+    // Player masks for the next visibility pass.
+    int32_t ForceRevealNextTurn = 0;
+    int32_t ForceHideNextTurn = 0;
+    MissileList Missiles;  // ready to launch
+    WeaponConfig* ConfigUsed = nullptr;
+    mutable Relaxed<bool> Armed = false;  // the last answer to whether the unit has a usable weapon
 
     alignas(64) ByPlayer<VisibilityRecord> Visibility;  // by player, each record in a line of its own
     mutable std::array<int64_t, 8> Timestamps{};        // visit stamps, one for each traversal that may run at once
 
-    MissileList Missiles;  // ready to launch
-    std::vector<PatrolPoint> PatrolPoints;
-    uint32_t GuestsTidiedAt = 0;                // the count of guests' changes then, see NoteGuestChange
-    bool CarriesFollowers = true;               // as they were tidied
     uint8_t RequestedPatrolBitscale = 0;        // as the interface shows it until the applied value arrives
     uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
     MissileList StoredMissiles;
     UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
     UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none
-    WeaponConfig* ConfigUsed = nullptr;
-    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
-    mutable Relaxed<bool> Armed = false;   // the last answer to whether the unit has a usable weapon
+    WeaponConfig* ChosenConfig = nullptr;     // the player's choice, kept when ConfigUsed changes by itself
     bool LaunchedNuke = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;
     int32_t AttackedByNukeCutoffTime = -1;
-
-    // Of a missile in flight.
-    DeepPtr<::MissileAnimationData> MissileAnimationData;
-    std::unique_ptr<FlightCurve> BBez;
-    DeepPtr<Trail> Trajectory;
+    DeepPtr<Trail> Trajectory;  // of a missile in flight
 
     float Tilt = 0;
     float SatelliteTraverseProgress = 0;

@@ -31,33 +31,34 @@ inline void FetchToWrite(const void* from) {
         asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[at]));
 }
 
-constexpr size_t FrontOfUnit = 6 * LineOfCache;  // up to what players know of it
+constexpr size_t FrontOfUnit = 4 * LineOfCache;  // what every step reads
 
 // In the coming step: most have nothing to fire at.
-inline bool MayUseWeapons(const Unit& unit) {
-    return !unit.CurrentOrder.empty() || (unit.ContactSchedule && unit.EngageCountdown == 0);
+inline bool MayEngage(const Unit& unit) {
+    return unit.ContactSchedule && !unit.MissileType && (unit.HasMissilesInRange || unit.EngageCountdown == 0);
 }
+inline bool MayUseWeapons(const Unit& unit) { return unit.CurrentOrder.MayHold(otAttack) || MayEngage(unit); }
 
 // What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
-    __builtin_prefetch(unit.ContactSchedule.get());
-    if (const Route* route = unit.Route.get()) FetchToWrite<sizeof(Route)>(route);
+    if (MayEngage(unit)) __builtin_prefetch(unit.ContactSchedule.get());
+    if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
         FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-        __builtin_prefetch(&unit.CurrentOrder.back());
+        if (unit.CurrentOrder.MayNameUnits()) __builtin_prefetch(&unit.CurrentOrder.back());
     }
     __builtin_prefetch(unit.Delays.data());
     __builtin_prefetch(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
+    if (!unit.CurrentOrder.empty() || !unit.Hosted.empty()) FetchToWrite<LineOfCache>(&unit.Place);
     if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);
-    if (unit.CurrentOrder.empty()) __builtin_prefetch(&unit.PatrolPoints);
-    if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit)) __builtin_prefetch(unit.Hosted.data());
+    __builtin_prefetch(unit.Hosted.data());
     __builtin_prefetch(unit.LaunchedHosted.data());
 }
 
 // What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit) {
-    if (const size_t orders = unit.CurrentOrder.size(); orders > 1) {
+    if (const size_t orders = unit.CurrentOrder.size(); orders > 1 && unit.CurrentOrder.MayNameUnits()) {
         FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
         if (orders > 3) __builtin_prefetch(&*std::prev(unit.CurrentOrder.end(), 2));
     }
@@ -71,23 +72,23 @@ inline void FetchWayAndOthers(const Unit& unit) {
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
         for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
-    if (unit.Route && !unit.Route->steps.empty()) FetchMemory<sizeof(RouteStep)>(&unit.Route->steps.front());
+    if (unit.Route && !unit.Route->steps.empty()) __builtin_prefetch(&unit.Route->steps.front());
     if (MayUseWeapons(unit)) __builtin_prefetch(unit.Missiles.data());
-    if (const ContactSchedule* schedule = unit.ContactSchedule.get()) {
-        if (schedule->hasMissilesInRange) __builtin_prefetch(schedule->missilesToStop.data());
-        if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.data());
-    }
+    if (!MayEngage(unit)) return;
+    const ContactSchedule& schedule = *unit.ContactSchedule;
+    if (unit.HasMissilesInRange) __builtin_prefetch(schedule.missilesToStop.data());
+    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.data());
 }
 
 // What it comes to through these others.
 inline void FetchWhatOthersHave(const Unit& unit) {
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target)
         __builtin_prefetch(target->Missiles.data());
-    const ContactSchedule* schedule = unit.ContactSchedule.get();
-    if (!schedule) return;
-    if (schedule->hasMissilesInRange)
-        for (const ContactEvent& event : schedule->missilesToStop) __builtin_prefetch(event.subject->unit);
-    if (schedule->hasMissilesComing) __builtin_prefetch(schedule->missilesComing.front().subject->unit);
+    if (!MayEngage(unit)) return;
+    const ContactSchedule& schedule = *unit.ContactSchedule;
+    if (unit.HasMissilesInRange)
+        for (const ContactEvent& event : schedule.missilesToStop) __builtin_prefetch(event.subject->unit);
+    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.front().subject->unit);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it

@@ -1,10 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "core/geometry/globe.h"
-#include "core/memory/rare_vector.h"
+#include "core/memory/slim_vector.h"
 
 struct Unit;
 
@@ -14,7 +13,7 @@ struct UnitRefNode {
     int64_t value = 0;
     uint32_t uid = 0;  // names the unit while a world is being read, until the references are resolved
 };
-using UnitRefList = std::vector<UnitRefNode>;
+using UnitRefList = SlimVector<UnitRefNode>;
 
 // What one player knows of a unit. Passes over all units read it: it is as large as a line of the cache.
 struct VisibilityRecord {
@@ -29,8 +28,8 @@ struct VisibilityRecord {
     Vec3 head{0, 0, 1};
     float ftseen = NeverSeen;  // NeverSeen until the player has had the launcher of this missile revealed
     // The player's units that attacked or followed this one; they resume when it shows up again.
-    RareVector<UnitRefNode> rattack;
-    RareVector<UnitRefNode> rfollow;
+    UnitRefList rattack;
+    UnitRefList rfollow;
 };
 
 // Somebody waits for the unit to show up again.

@@ -121,7 +121,7 @@ bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
 }
 
-void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts);
+void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts);
 void Raise(InterceptReach& reach, const MissileType& weapon) {
     reach.torpedoes = std::max(reach.torpedoes, weapon.FarthestRange);
     if (CanHitMissiles(weapon)) reach.others = std::max(reach.others, weapon.FarthestRange);
@@ -136,7 +136,7 @@ class Engagement {
 
     bool Run() {
         bool evaluates = TakeTurn();
-        if (!evaluates && !contacts.hasMissilesInRange) return false;
+        if (!evaluates && !unit.HasMissilesInRange) return false;
         if (evaluates && DefendHost()) fired = true;
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
@@ -333,7 +333,7 @@ class Engagement {
 
     // The loaded ones of the guests, each once. Most attackers are none that these are for.
     using Weapons = ScratchList<const MissileType*>;
-    static Weapons ListWeaponsOf(const std::vector<HostedEntry>& guests) {
+    static Weapons ListWeaponsOf(const HostedList& guests) {
         Weapons weapons;
         for (const HostedEntry& guest : guests) __builtin_prefetch(&guest.unit->Missiles);
         for (const HostedEntry& guest : guests)
@@ -348,8 +348,7 @@ class Engagement {
 
     // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
     // is. So those that they can hit are rated first, and of the others only as many as it takes to find a better one.
-    Unit* ChooseTargetFor(const std::vector<HostedEntry>& guests, const Weapons& weapons,
-                          const std::vector<Unit*>& attackers) const {
+    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons, const std::vector<Unit*>& attackers) const {
         if (attackers.empty() || !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
         std::vector<char> mayHit(attackers.size());
         TargetChoice best;
@@ -401,7 +400,7 @@ class Engagement {
 
     void AnswerAttackers() {
         if (unit.LastAttacked.empty() || unit.Hosted.empty() || !HasFreeHand()) return;
-        std::vector<HostedEntry> guests;
+        HostedList guests;
         for (Unit* guest : ListLaunchableHosted(unit)) guests.push_back({guest});
         if (guests.empty()) return;
         const Weapons weapons = ListWeaponsOf(guests);
@@ -420,7 +419,7 @@ class Engagement {
     void RespondAsGroup() {
         constexpr int64_t recently = 5;
         int64_t now = GetCurrentWorld()->tick;
-        for (const UnitRefNode& node : std::vector(unit.LastAttacked)) {
+        for (const UnitRefNode& node : UnitRefList(unit.LastAttacked)) {
             if (!node.unit || now - node.value > recently) continue;
             int unitClass = node.unit->Type->UnitClass;
             bool hasAirways = node.unit->Type->HostingSlotCount > (node.unit->Type->CarrySlot >= 0 ? 1 : 0);
@@ -540,12 +539,13 @@ int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
 
 namespace {
 
-void NoteMissilesToStop(const Unit& unit, ContactSchedule& contacts) {
-    if (contacts.hasMissilesInRange) contacts.missilesToStop.clear();
-    contacts.hasMissilesInRange = false;
-    if (!MayHoldEvents(contacts, MissilesInRange)) return;
+void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts) {
+    if (unit.HasMissilesInRange) contacts.missilesToStop.clear();
+    const bool holds = MayHoldEvents(contacts, MissilesInRange);
     const std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
-    contacts.hasMissilesInRange = std::ranges::any_of(inRange, StaysCurrent);
+    if (const bool has = holds && std::ranges::any_of(inRange, StaysCurrent); unit.HasMissilesInRange != has)
+        unit.HasMissilesInRange = has;
+    if (!holds) return;
     contacts.interceptReach = {};
     for (const MissileLoadEntry& entry : unit.Missiles)
         if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(contacts.interceptReach, *entry.type);
@@ -606,7 +606,7 @@ void PrepareEngagement(Unit& unit) {
     // Most have nobody to fire at: their routes needn't be looked at.
     if (!MayHoldEvents(contacts, UnitsInRange) && !MayHoldEvents(contacts, MissilesOutOfRange)) return;
     const bool mayEvaluate = unit.EngageCountdown == 0 || (IsUnderway(unit) && unit.AttackReadiness > 0);
-    if ((mayEvaluate || contacts.hasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
+    if ((mayEvaluate || unit.HasMissilesInRange) && MayHoldEvents(contacts, MissilesOutOfRange)) {
         MissilesComing::List(contacts.queues[MissilesOutOfRange], contacts.missilesComing);
         contacts.hasMissilesComing = !contacts.missilesComing.empty();
     }

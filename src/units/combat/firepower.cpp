@@ -89,8 +89,8 @@ float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, b
     return own + guests.Total();
 }
 
-float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const std::vector<HostedEntry>& hosted,
-                                  bool loadedOnly, bool checkReach) {
+float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& hosted, bool loadedOnly,
+                                  bool checkReach) {
     float own = GetOwnFirepower(unit, target, loadedOnly);
     if (unit.Type->HostingSlotCount == 0) return own;
     GuestFirepower guests(unit, target, checkReach);

@@ -272,14 +272,13 @@ bool LaunchHostedForOrder(Unit& unit, UnitOrder& order) {
         wanted = GetNthHostedType(*unit.Type, order.HostedTypeID);
         if (!wanted) return false;
     }
-    std::vector<HostedEntry> candidates;
+    HostedList candidates;
     for (Unit* guest : ListLaunchableHosted(unit))
         if (!wanted || guest->Type == wanted) candidates.push_back({guest});
     return LaunchBestHostedAt(unit, order, candidates, false);
 }
 
-bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEntry>& candidates,
-                        bool checkEngageRange) {
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates, bool checkEngageRange) {
     const float distance = DistanceKmToLocation(unit, order.point);
     const UnitType* targetType = order.target ? order.target->Type : nullptr;
     HeldVisitStamps seen;

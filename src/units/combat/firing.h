@@ -3,16 +3,14 @@
 #include <cstdint>
 #include <vector>
 
+#include "state/units/hosted_list.h"
 #include "state/units/order.h"
-
-struct HostedEntry;
 
 // Fires at what the order is aimed at. True when a weapon fired, or when a cease-fire makes the order moot; `finished`
 // when the order is done with it. `wait`: until the next weapon is ready.
 bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission, float& wait);
 bool LaunchHostedForOrder(Unit& unit, UnitOrder& order);
-bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const std::vector<HostedEntry>& candidates,
-                        bool checkEngageRange);
+bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates, bool checkEngageRange);
 void SeparateWarheads(Unit& missile);
 
 // What units do without orders. Each tells whether something was fired.

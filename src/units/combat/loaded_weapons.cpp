@@ -90,7 +90,7 @@ float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, co
 
 void AdvanceWeaponDelays(WeaponDelayList& delays, float elapsed) {
     for (WeaponDelay& delay : delays) delay.time -= elapsed;
-    std::erase_if(delays, [](const WeaponDelay& delay) { return delay.time <= 0; });
+    erase_if(delays, [](const WeaponDelay& delay) { return delay.time <= 0; });
 }
 
 const WeaponDelay* FindDelayEntry(const Unit& unit, int32_t key, int n) {

@@ -35,7 +35,7 @@ bool IsArcWithinEnemyAirDefence(const Unit& unit, const std::vector<Unit*>& othe
 
 // ---- The best target so far ----
 
-void ConsiderTarget(const Unit& unit, Unit& candidate, const std::vector<HostedEntry>& guests, TargetChoice& choice) {
+void ConsiderTarget(const Unit& unit, Unit& candidate, const HostedList& guests, TargetChoice& choice) {
     if (!IsOperational(candidate) || (unit.Owner >= 0 && candidate.Visibility[unit.Owner].vis == 0)) return;
     float score =
         CompareFirepower(EstimateFirepowerWithGuests(unit, &candidate, guests, true, false), unit, &candidate, true);

@@ -32,16 +32,16 @@ std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts) {
     return units;
 }
 
-Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
-                           const std::vector<HostedEntry>& guests, bool requireReach) {
+Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates, const HostedList& guests,
+                           bool requireReach) {
     if (requireReach && !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
     TargetChoice choice;
     for (Unit* candidate : candidates) ConsiderTarget(unit, *candidate, guests, choice);
     return choice.unit;
 }
 
-Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts,
-                               const std::vector<HostedEntry>& guests, bool requireReach) {
+Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts, const HostedList& guests,
+                               bool requireReach) {
     return FindBestTargetInList(unit, ListUnitsInRange(contacts), guests, requireReach);
 }
 

@@ -4,20 +4,20 @@
 #include <vector>
 
 #include "state/unit_type_list.h"
+#include "state/units/hosted_list.h"
 
 struct ContactSchedule;
 struct GlobePoint;
-struct HostedEntry;
 struct MissileType;
 struct Unit;
 
 // Objects that the unit may shoot at.
 std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts);
 // Whom a unit attacks by itself.
-Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates,
-                           const std::vector<HostedEntry>& guests, bool requireReach);
-Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts,
-                               const std::vector<HostedEntry>& guests, bool requireReach);
+Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates, const HostedList& guests,
+                           bool requireReach);
+Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts, const HostedList& guests,
+                               bool requireReach);
 Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach);
 Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bool option);
 struct TargetChoice {
@@ -25,7 +25,7 @@ struct TargetChoice {
     float score = 0;  // the unit's firepower against it, for that of the target against the unit
     float distance = 0;
 };
-void ConsiderTarget(const Unit& unit, Unit& candidate, const std::vector<HostedEntry>& guests, TargetChoice& choice);
+void ConsiderTarget(const Unit& unit, Unit& candidate, const HostedList& guests, TargetChoice& choice);
 // Orders an attack on the nearest one in reach of the types, or of those that the unit's type looks for.
 void ChooseNearbyTarget(Unit& unit, const UnitTypeCountList* types);
 // Whether one of the units threatens aircraft on the way. Player -1 knows all and is nobody's friend.

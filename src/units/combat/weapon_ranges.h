@@ -1,10 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "state/missile_list.h"
+#include "state/units/hosted_list.h"
 
-struct HostedEntry;
 struct Unit;
 struct UnitType;
 
@@ -46,8 +44,8 @@ float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int
 
 // Damage per unit of time.
 float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach);
-float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const std::vector<HostedEntry>& guests,
-                                  bool loadedOnly, bool checkReach);
+float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& guests, bool loadedOnly,
+                                  bool checkReach);
 // The unit's firepower against the target in proportion to what that answers with; -1 without any.
 float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly);
 float EstimateRouteTime(const Unit& unit, float speed);

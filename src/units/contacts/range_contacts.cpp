@@ -143,7 +143,7 @@ void FollowBlockers(Unit& unit) {
         unit.PotentialBlockers.insert(unit.PotentialBlockers.begin(), {&blocker});
         Tell(BlockerChange{&unit, &blocker, true});
     }
-    std::erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+    erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         if (!node.unit) return true;
         if (now.IsMarked(*node.unit)) return false;
         Tell(BlockerChange{&unit, node.unit, false});

@@ -64,6 +64,7 @@ void AttachContactSchedule(Unit& unit, bool inHeadWorld) {
     if (!inHeadWorld) return;
     unit.ContactSchedule = std::make_unique<ContactSchedule>();
     unit.ContactSchedule->subject = unit.ContactSubject = TakeSubject(unit);
+    unit.HasMissilesInRange = false;
 }
 
 void DetachContactSchedule(Unit& unit) {
@@ -162,7 +163,8 @@ void ResetProximity(ContactSchedule& schedule) {
     schedule.ProximityReady = schedule.MissilesReady = false;
     schedule.missilesToStop.clear();
     schedule.missilesComing.clear();
-    schedule.hasMissilesInRange = schedule.hasMissilesComing = false;
+    schedule.hasMissilesComing = false;
+    if (Unit* unit = schedule.subject->unit) unit->HasMissilesInRange = false;
     schedule.knownTargetsTick = -1;
 }
 

@@ -43,12 +43,12 @@ void WriteReferences(const char* name, const UnitRefList& list, FileStruct& file
         if (node.unit) file.Printf(" u %d %lld", int32_t(node.unit->UID), static_cast<long long>(node.value));
 }
 
-void ReadReferences(const char* name, RareVector<UnitRefNode>& list, Parser& reader) {
+void ReadReferences(const char* name, UnitRefList& list, Parser& reader) {
     list.clear();
     if (!reader.MatchKeyword(name)) return;
     while (reader.MatchKeyword("u")) {
         const uint32_t uid = uint32_t(reader.ReadInt());
-        list.Use().push_back({nullptr, reader.ReadInt(), uid});
+        list.push_back({nullptr, reader.ReadInt(), uid});
     }
 }
 
@@ -75,10 +75,10 @@ void ResumeFollowing(Unit& follower, const VisibilityRecord& record, Unit& targe
 
 // Each entry acts once, when its player knows again where the unit is; until then it grows old.
 template <class Resume>
-void UpdateReferences(RareVector<UnitRefNode>& list, const VisibilityRecord& record, Unit& target, Resume resume) {
+void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& target, Resume resume) {
     if (list.empty()) return;
     const WorldState& world = *GetCurrentWorld();
-    std::erase_if(list.Use(), [&](const UnitRefNode& node) {
+    erase_if(list, [&](const UnitRefNode& node) {
         if (!node.unit || !IsOperational(*node.unit)) return true;
         if (!world.isHead || (node.unit->Owner != -1 && !record.ghost)) return node.value <= world.tick;
         resume(*node.unit, record, target);
@@ -95,8 +95,8 @@ void WriteVisibilityRecord(const VisibilityRecord& record, const Unit& unit, Fil
     file.Printf("visinfo vis %d ghost %s precise %s know_exists %s pos %f %f %f %f head %f %f %f ftseen %f", record.vis,
                 text(record.ghost), text(record.precise), text(record.know_exists), at.x, at.y, at.z, seen.height,
                 head.x, head.y, head.z, record.ftseen);
-    WriteReferences("rattack", record.rattack.Get(), file);
-    WriteReferences("rfollow", record.rfollow.Get(), file);
+    WriteReferences("rattack", record.rattack, file);
+    WriteReferences("rfollow", record.rfollow, file);
     file.Printf("\n");
 }
 
@@ -172,12 +172,12 @@ uint8_t ReadVisibilityFlags(BitStream& stream, VisibilityRecord& record) {
 void Reset(VisibilityRecord& record) { record = VisibilityRecord(); }
 
 void AddAttacker(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
-    UnitRefList& list = record.rattack.Use();
+    UnitRefList& list = record.rattack;
     list.insert(list.begin(), {unit, expiryTick});
 }
 
 void AddFollower(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
-    UnitRefList& list = record.rfollow.Use();
+    UnitRefList& list = record.rfollow;
     list.insert(list.begin(), {unit, expiryTick});
 }
 

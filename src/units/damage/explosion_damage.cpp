@@ -424,7 +424,7 @@ void ResolveExplosionDamage(Unit& exploding, Unit* target) {
 
 const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const ExplosionType& type) {
     std::lock_guard hold(unit.AffectedByExplosion.lock);
-    const auto& list = unit.AffectedByExplosion.list.Get();
+    const auto& list = unit.AffectedByExplosion.list;
     auto found = std::ranges::find(list, &type, &LastingExplosionEffect::type);
     return found == list.end() ? nullptr : &*found;
 }
@@ -439,7 +439,7 @@ LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, Ex
     const float duration = valueOf(LastingEffectProperty), minHealth = valueOf(MinHealthPercentageProperty);
     const uint8_t by = player >= 0 ? uint8_t(player) : 255;
     std::lock_guard hold(target.AffectedByExplosion.lock);
-    auto& list = target.AffectedByExplosion.list.Use();
+    auto& list = target.AffectedByExplosion.list;
     auto known = std::ranges::find(list, &type, &LastingExplosionEffect::type);
     if (known == list.end()) {
         list.insert(list.begin(), {&type, duration, dose, duration, minHealth, by});

@@ -6,11 +6,11 @@ void ApplyLastingExplosionEffects(Unit& unit, float dt, int worldMode) {
     constexpr int64_t dosePeriod = 60;
     if (unit.AffectedByExplosion.list.empty()) return;  // nobody but the thread that steps the world changes the list
     std::lock_guard guard(unit.AffectedByExplosion.lock);
-    std::vector<LastingExplosionEffect>& effects = unit.AffectedByExplosion.list.Use();
+    auto& effects = unit.AffectedByExplosion.list;
     bool isDose = IsWorldTick(dosePeriod, 0);
     for (LastingExplosionEffect& effect : effects) {
         if (isDose && effect.lastingDamage != 0) ApplyLastingDamage(unit, effect, effect.value, worldMode != 0);
         effect.value -= dt;
     }
-    std::erase_if(effects, [](const LastingExplosionEffect& effect) { return effect.value <= 0; });
+    erase_if(effects, [](const LastingExplosionEffect& effect) { return effect.value <= 0; });
 }

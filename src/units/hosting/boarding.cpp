@@ -121,7 +121,7 @@ void AddLaunchedHosted(Unit& host, Unit& guest) {
 
 bool RemoveLaunchedHosted(Unit& host, Unit& guest) {
     bool found = false;
-    std::erase_if(host.LaunchedHosted, [&](const UnitRefNode& launched) {
+    erase_if(host.LaunchedHosted, [&](const UnitRefNode& launched) {
         found |= launched.unit == &guest;
         return launched.unit == &guest || !launched.unit || !IsAlive(*launched.unit);
     });
@@ -145,7 +145,7 @@ bool RemoveHosted(Unit& host, Unit& guest) {
 }
 
 void RecallLaunchedHosted(Unit& host) {
-    for (const UnitRefNode& launched : std::vector(host.LaunchedHosted)) {
+    for (const UnitRefNode& launched : UnitRefList(host.LaunchedHosted)) {
         if (!launched.unit) continue;
         Unit& guest = *launched.unit;
         CancelOrders(guest, true);

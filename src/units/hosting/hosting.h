@@ -6,11 +6,11 @@
 
 #include "state/missile_list.h"
 #include "state/unit_type_list.h"
+#include "state/units/hosted_list.h"
 #include "state/units/order.h"
 #include "state/units/unit_visibility.h"
 
 struct PlayerZoneList;
-struct HostedEntry;
 struct LandingPair;
 struct Unit;
 struct UnitType;
@@ -32,7 +32,7 @@ void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::v
 // places, with those aboard guests.
 int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& allLacking, std::vector<int32_t>& mostLacking,
                               std::vector<int32_t>& someLacking, float& worstRatio);
-bool HostedTreesMatch(const std::vector<HostedEntry>& a, const std::vector<HostedEntry>& b);
+bool HostedTreesMatch(const HostedList& a, const HostedList& b);
 bool Contains(PlayerZoneList& zones, const GlobePoint& point);
 
 // ---- Going aboard ----

@@ -130,8 +130,10 @@ void OrderMoves(Unit& guest, const GlobePoint& point, const Release& release, bo
         guest.CurrentOrder.push_front(move);
     }
     if (!boards) return;
-    if (guest.CurrentOrder.empty()) guest.CurrentOrder.push_front(InitMoveOrder(target->Position));
-    guest.CurrentOrder.front().target = target;
+    UnitOrder first = guest.CurrentOrder.empty() ? InitMoveOrder(target->Position) : guest.CurrentOrder.front();
+    first.target = target;
+    if (!guest.CurrentOrder.empty()) guest.CurrentOrder.pop_front();
+    guest.CurrentOrder.push_front(first);
 }
 
 void OrderPatrol(const Unit& host, Unit& guest, const GlobePoint& point) {

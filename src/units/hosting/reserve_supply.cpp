@@ -172,7 +172,7 @@ void DismissExcessGuests(Unit& host) {
     std::vector<Unit*> excess;
     ComputeHostedShortfall(host, missing, excess, false);
     for (Unit* unit : excess) {
-        std::erase_if(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit == unit; });
+        erase_if(host.Hosted, [&](const HostedEntry& hosted) { return hosted.unit == unit; });
         FreeUnit(unit);
     }
 }

@@ -69,7 +69,7 @@ int32_t GetSpaceLeft(const Unit& host, const HangarTypes& types, const Unit* gue
     return space;
 }
 
-int32_t CountFamily(const std::vector<HostedEntry>& guests, const UnitType& type) {
+int32_t CountFamily(const HostedList& guests, const UnitType& type) {
     return int32_t(
         std::ranges::count_if(guests, [&](const HostedEntry& guest) { return IsVariant(*guest.unit, type); }));
 }
@@ -260,7 +260,7 @@ int CollectMissingHostedTypes(const Unit& host, std::vector<int32_t>& allLacking
     return sum;
 }
 
-bool HostedTreesMatch(const std::vector<HostedEntry>& a, const std::vector<HostedEntry>& b) {
+bool HostedTreesMatch(const HostedList& a, const HostedList& b) {
     return std::ranges::equal(a, b, [](const HostedEntry& one, const HostedEntry& other) {
         return one.unit->Type == other.unit->Type && HostedTreesMatch(one.unit->Hosted, other.unit->Hosted);
     });

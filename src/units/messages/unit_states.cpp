@@ -216,7 +216,7 @@ void LastAttackers::Form(MessageForm& form) {
         form.IfKnown(attacker.unit);
         form.Tick(attacker.value);
     });
-    if (!form.Writing()) std::erase_if(attackers, [](const UnitRefNode& attacker) { return !attacker.unit; });
+    if (!form.Writing()) erase_if(attackers, [](const UnitRefNode& attacker) { return !attacker.unit; });
 }
 bool LastAttackers::Allows(int) const { return attackers.size() <= MostRemembered; }
 void LastAttackers::Apply() { unit->LastAttacked = std::move(attackers); }

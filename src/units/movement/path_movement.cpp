@@ -83,7 +83,7 @@ void StepInTheAir(Unit& unit, float speed, float dt) {
             route.end.height = height;
             if (!unit.CurrentOrder.empty()) unit.CurrentOrder.front().point.height = height;
         }
-    } else {
+    } else if (!unit.MissileType) {  // whose flight has a height of its own
         StepElevation(unit, dt, speed, unit.Position.height);
     }
 

@@ -302,7 +302,7 @@ const LandingPair* LandingChoice(const Unit& host, const GlobePoint& destination
     return second;
 }
 
-void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, std::vector<PatrolPoint>& points) {
+void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, PatrolPointList& points) {
     const GlobePoint from = points.empty() ? unit.Position : points.back().point;
     Route leg;
     if (order.kind == otDisassemble)

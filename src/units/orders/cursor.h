@@ -35,5 +35,5 @@ UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const Pat
 const LandingPair* LandingChoice(const Unit& host, const GlobePoint& destination, const Unit& subject, Route& route);
 // Both parties get an order to meet; a launch at the unit itself goes to the host of its subject.
 void GiveOrderToUnitOrHost(Unit& unit, OrderList orders, bool request);
-void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, std::vector<PatrolPoint>& points);
+void ExpandOrderToPatrolPoints(const UnitOrder& order, const Unit& unit, PatrolPointList& points);
 void SetPatrolPointsFromOrders(Unit& unit, const Vec3& start);

@@ -158,7 +158,7 @@ class OrderGiving {
     }
 
     void HandToLaunchedUnits() {
-        for (const UnitRefNode& away : std::vector(unit.LaunchedHosted)) {
+        for (const UnitRefNode& away : UnitRefList(unit.LaunchedHosted)) {
             Unit* launched = away.unit;
             if (!launched || !launched->ConfigUsed) continue;
             bool attacks = std::ranges::any_of(launched->CurrentOrder, [](const UnitOrder& other) {

@@ -172,7 +172,8 @@ bool DropInvalidOrders(Unit& unit) {
     auto namesTheLiving = [](const UnitOrder& order) {
         return (!order.target || IsAlive(*order.target)) && (!order.subject || IsAlive(*order.subject));
     };
-    if (unit.MissileType || std::ranges::all_of(unit.CurrentOrder, namesTheLiving)) return false;
+    if (unit.MissileType || !unit.CurrentOrder.MayNameUnits()) return false;
+    if (std::ranges::all_of(unit.CurrentOrder, namesTheLiving)) return false;
     bool changed = false;
     unit.CurrentOrder.remove_if([&](UnitOrder& order) {
         const Unit *target = order.target, *subject = order.subject;

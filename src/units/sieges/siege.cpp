@@ -90,8 +90,7 @@ bool IsOccupiedByOrAlliesOf(const Unit& unit, int player) {
 }
 
 void SiegeTick(Unit& unit, bool full) {
-    std::erase_if(unit.PotentialBlockers,
-                  [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
     if (!full) return;
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.OccupiedSince != -1;

@@ -75,6 +75,7 @@ class HeadStep {
     const Unit* target = nullptr;  // of an attack
     bool automaticHead = false;
     bool wasSettled = false;
+    bool mayMove = false;
     int terrainBefore = 0;
     OrdersOutcome outcome;
 };
@@ -90,7 +91,8 @@ void HeadStep::Begin() {
         break;
     }
     automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
-    if (!unit.MissileType) terrainBefore = GetTerrainType(unit);
+    mayMove = !unit.CurrentOrder.empty();
+    if (mayMove && !unit.MissileType) terrainBefore = GetTerrainType(unit);
 
     auto sensorsWait = [&] {
         return std::ranges::any_of(unit.Delays,
@@ -189,7 +191,7 @@ void HeadStep::ActByItself() {
     if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
     RunAutomaticReactions(unit);
     RunOutOfRange();
-    if (!unit.MissileType) FollowTerrain();
+    if (mayMove && !unit.MissileType) FollowTerrain();
     ReportOrdersDone();
     Rest();
     if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;

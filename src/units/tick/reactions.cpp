@@ -67,7 +67,7 @@ bool ChangeAttackState(Unit& unit) {
 bool LaunchGuestsTo(Unit& carrier, const GlobePoint& point) {
     CancelOrders(carrier, false);
     bool any = false;
-    for (const HostedEntry& entry : std::vector(carrier.Hosted)) {
+    for (const HostedEntry& entry : HostedList(carrier.Hosted)) {
         if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type) ||
             !IsAvailableToPlayer(*entry.unit->Type, carrier.Owner))
             continue;

@@ -33,7 +33,7 @@ template <class List, class IsRight>
 static void TidyList(Unit& host, List& list, IsRight&& isRight) {
     FetchListed(list);
     uint32_t highest = 0;  // number so far: whoever has a higher one comes for the first time
-    std::erase_if(list, [&](const auto& entry) {
+    erase_if(list, [&](const auto& entry) {
         if (!BelongsTo(entry.unit, host) || !isRight(*entry.unit)) return true;
         const uint32_t number = entry.unit->UID;
         if (number <= highest)
@@ -66,7 +66,7 @@ void TidyLastAttacked(Unit& unit) {
     constexpr int64_t memory = 4000;
     int64_t now = GetCurrentWorld()->tick;
     FetchListed(unit.LastAttacked);
-    std::erase_if(unit.LastAttacked, [&](const UnitRefNode& node) {
+    erase_if(unit.LastAttacked, [&](const UnitRefNode& node) {
         return !node.unit || now - node.value >= memory || !IsOperational(*node.unit);
     });
 }
@@ -74,6 +74,5 @@ void TidyLastAttacked(Unit& unit) {
 void TidyBlockers(Unit& unit) {
     if (unit.PotentialBlockers.empty()) return;
     FetchListed(unit.PotentialBlockers);
-    std::erase_if(unit.PotentialBlockers,
-                  [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
 }

@@ -120,7 +120,7 @@ class OrderWalk {
 
 void OrderWalk::RunOrders() {
     OrderList& orders = unit.CurrentOrder;
-    for (auto order = orders.begin(); order != orders.end() && IsOperational(unit);) {
+    for (auto order = orders.begin(); order != orders.end() && !orders.HoldsOnly(heldBack) && IsOperational(unit);) {
         if (heldBack[order->kind]) {
             ++order;
             continue;
@@ -357,11 +357,7 @@ OrdersOutcome StepOrders(Unit& unit, float dt) {
     unit.Engaging = false;  // unless an attack says so again
     const bool mayAct = unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
     if (mayAct && !unit.CurrentOrder.empty()) OrderWalk(unit, dt, readiness, outcome).RunOrders();
-    for (UnitOrder& order : unit.CurrentOrder)
-        if (order.fresh) {
-            order.fresh = false;
-            outcome.changed = true;
-        }
+    outcome.changed |= unit.CurrentOrder.EndFreshness();
     fuel.Settle();
     if (!IsOperational(unit))
         ResetPlaceCache(unit);

@@ -16,6 +16,7 @@
 #include "units/contacts/pass.h"
 #include "units/movement/formation.h"
 #include "units/tick/step_tools.h"
+#include "units/tick/unit_tick.h"
 #include "units/unit_removal.h"
 
 namespace {
@@ -160,9 +161,10 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     return sighted;
 }
 
-// Gives who follows somebody or carries such guests.
-std::vector<char> LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field) {
-    std::vector<char> hasOtherBlockers(units.size()), followers(units.size());
+void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field, ContactOutcome& outcome) {
+    std::vector<char> hasOtherBlockers(units.size());
+    outcome.followers.resize(units.size());
+    outcome.atRest.resize(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         uint32_t slots = SlotBit(Blockers) | SlotBit(MissilesInRange);
         for (ContactKind kind : {UnitTargets, MissileTargets, OccupationContacts})
@@ -175,11 +177,11 @@ std::vector<char> LookForTargetsAndBlockers(const std::vector<Unit*>& units, con
         const UnitType& type = *unit.Type;
         if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
         PrepareEngagement(unit);
-        followers[i] = FollowsOrCarriesFollowers(unit);
+        outcome.followers[i] = FollowsOrCarriesFollowers(unit);
+        outcome.atRest[i] = IsAtRest(unit);
     });
     for (size_t i = 0; i < units.size(); i++)
         if (hasOtherBlockers[i]) FollowBlockers(*units[i]);
-    return followers;
 }
 
 }  // namespace
@@ -196,7 +198,7 @@ ContactOutcome StepContacts() {
     ForEachAtOnce(
         missiles, [](const ContactSchedule&) { return 0u; }, [](Unit& missile, size_t) { NoteDefenders(missile); });
     for (const Unit* unit : rescans) unit->ContactSubject->isLookedAtAnew = true;
-    outcome.followers = LookForTargetsAndBlockers(units, field);
+    LookForTargetsAndBlockers(units, field, outcome);
     cities.Update(field);
     for (Unit* missile : field.newMissiles) missile->ContactSchedule->RadarReady = true;
     for (Unit* unit : rescans) Rescan(*unit->ContactSchedule);

@@ -11,7 +11,9 @@ struct Unit;
 
 struct ContactOutcome {
     std::vector<Unit*> sighted;   // members of groups that somebody sees anew
-    std::vector<char> followers;  // as KeepUnitGroups takes them: all units were asked in passing
+    // All units were asked in passing:
+    std::vector<char> followers;  // as KeepUnitGroups takes them
+    std::vector<char> atRest;     // by their place in the list, see IsAtRest
 };
 // The part of a head world's tick before the steps of its units.
 ContactOutcome StepContacts();

@@ -6,9 +6,11 @@
 #include "seams/scripts.h"
 #include "state/map/terrain_type_map.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/world_events.h"
 #include "units/combat/firing.h"
+#include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
@@ -50,6 +52,11 @@ void GiveCoolDownOrder(Unit& unit) {
     order.automatic = true;
     order.compl_ = unit.AttackReadiness;
     GiveOrder(unit, order, false);
+}
+
+bool AwaitsSensors(const Unit& unit) {
+    return std::ranges::any_of(unit.Delays,
+                               [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
 }
 
 bool IsUnasked(const UnitOrder& order) { return order.automatic || order.wp; }
@@ -94,13 +101,9 @@ void HeadStep::Begin() {
     mayMove = !unit.CurrentOrder.empty();
     if (mayMove && !unit.MissileType) terrainBefore = GetTerrainType(unit);
 
-    auto sensorsWait = [&] {
-        return std::ranges::any_of(unit.Delays,
-                                   [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
-    };
-    bool sensorsWaited = sensorsWait();
+    const bool sensorsWaited = AwaitsSensors(unit);
     StepUpkeep(unit, dt);
-    if (sensorsWaited && !sensorsWait() && unit.ContactSchedule) unit.ContactSchedule->RescanRequested = true;
+    if (sensorsWaited && !AwaitsSensors(unit) && unit.ContactSchedule) unit.ContactSchedule->RescanRequested = true;
     if (!automaticHead) automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
     wasSettled = IsSettled(unit);
 }
@@ -216,3 +219,36 @@ void HeadStep::Run() {
 }  // namespace
 
 void HeadWorldStep(Unit& unit, float dt) { HeadStep(unit, dt).Run(); }
+
+// ---- Units at rest ----
+
+// In a great war half of them, and a whole step would fetch much of each from far away for nothing.
+
+// What others may have changed since all were asked. It stands in the front of the record.
+static bool IsLeftInPeace(const Unit& unit) {
+    return unit.CurrentOrder.empty() && !unit.NotifyFlags && unit.OccupiedSince == -1 && unit.EngageCountdown > 0 &&
+           unit.AffectedByExplosion.list.empty() && !unit.KillFlags && IsOperational(unit) && !MustEnd(unit);
+}
+
+bool IsAtRest(const Unit& unit) {
+    if (!IsLeftInPeace(unit) || !LeavesAllAsItIs(unit)) return false;
+    const UnitType& type = *unit.Type;
+    const bool mayFire = !unit.ContactSchedule || unit.ContactSchedule->hasMissilesInRange || IsPeaceTimerActive();
+    const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != NoStateSwitch || unit.Engaging ||
+                         unit.AttackReadiness > 0 || unit.AttackReadiness != unit.AttackReadinessBase;
+    const bool moves = IsUnderway(unit) || unit.HeadingNormal != unit.TargetHeadingNormal;
+    const bool hasFuel = unit.RangeLeft > 0 || type.Range <= 0;
+    return !mayFire && !changes && !moves && hasFuel && !AwaitsSensors(unit);
+}
+
+void StepAtRest(Unit& unit, float dt) {
+    if (!IsLeftInPeace(unit)) return HeadWorldStep(unit, dt);
+    if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
+    if (!unit.Hosted.empty() || !unit.LaunchedHosted.empty()) TidyHostedLists(unit);
+    unit.EngageCountdown--;
+    TidyLastAttacked(unit);
+    if (!unit.PotentialBlockers.empty()) SiegeTick(unit, true);
+    LaunchPatrolsAtTimes(unit);
+    StepRest(unit, true, dt);
+    if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;
+}

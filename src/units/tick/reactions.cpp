@@ -122,10 +122,14 @@ bool LacksAmmunition(const Unit& unit) {
                                [&](const MissileLoadEntry& entry) { return !IsCostly(*entry.type, unit.Owner); });
 }
 
+bool IsTimeToReload(const Unit& unit) {
+    constexpr int64_t period = 600;
+    return !unit.MissileType && unit.Type->UnitClass <= SubwaterClass && (CurrentWorldTick() + unit.UID) % period == 0;
+}
+
 // What isn't built comes with the supplies. Ships and troops go without landing anywhere that would load them.
 void ReloadAmmunition(Unit& unit) {
-    constexpr int64_t period = 600;
-    if (unit.MissileType || unit.Type->UnitClass > SubwaterClass || (CurrentWorldTick() + unit.UID) % period) return;
+    if (!IsTimeToReload(unit)) return;
     if (!IsInSupplyArea(unit) || !LacksAmmunition(unit)) return;
     RefillWeapons(unit, true);
     Tell(RefillUnit{&unit, true, true});
@@ -133,8 +137,10 @@ void ReloadAmmunition(Unit& unit) {
 
 // ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----
 
+bool HasPatrolToWalk(const Unit& unit) { return unit.CurrentOrder.empty() && unit.PatrolPoints.size() >= 2; }
+
 bool WalkPatrolPoints(Unit& unit) {
-    if (!unit.CurrentOrder.empty() || unit.PatrolPoints.size() < 2) return false;
+    if (!HasPatrolToWalk(unit)) return false;
     const size_t count = unit.PatrolPoints.size();
     auto nearest = std::ranges::min_element(
         unit.PatrolPoints, {}, [&](const PatrolPoint& patrol) { return DistanceKmToLocation(unit, patrol.point); });
@@ -246,16 +252,27 @@ void ReactAsAircraft(Unit& unit) {
 
 }  // namespace
 
+void LaunchPatrolsAtTimes(Unit& unit) {
+    constexpr int odds = 50, draw = 11;
+    const int unitClass = unit.Type->UnitClass;
+    if ((unitClass == GroundClass || unitClass == NavalClass) && RandomShort() % odds == draw) LaunchPatrols(unit);
+}
+
+bool LeavesAllAsItIs(const Unit& unit) {
+    constexpr uint8_t due = ReadyForAttack | CoolDown | Evacuate;
+    return unit.Type->UnitClass <= SubwaterClass && !(unit.KillFlags & due) &&
+           !(unit.State & (WaitsForGuests | WaitsForMissiles)) && !IsTimeToReload(unit) && !HasPatrolToWalk(unit);
+}
+
 void RunAutomaticReactions(Unit& unit) {
     if (ChangeAttackState(unit) || EvacuateGuests(unit)) return;
     EndSupplyWaits(unit);
     ReloadAmmunition(unit);
     if (WalkPatrolPoints(unit)) return;
-    constexpr int patrolOdds = 50, patrolDraw = 11;
     switch (unit.Type->UnitClass) {
         case GroundClass:
         case NavalClass:
-            if (RandomShort() % patrolOdds == patrolDraw) LaunchPatrols(unit);
+            LaunchPatrolsAtTimes(unit);
             break;
         case AirborneClass:
             ReactAsAircraft(unit);

@@ -11,6 +11,9 @@ enum KillFlag : uint8_t { EndsByOrder = 1, ReadyForAttack = 2, CoolDown = 4, Eva
 
 // What units do by themselves.
 void RunAutomaticReactions(Unit& unit);
+// Whether no reaction is due to a unit without orders but its patrols.
+bool LeavesAllAsItIs(const Unit& unit);
+void LaunchPatrolsAtTimes(Unit& unit);
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, uint32_t players);
 

@@ -222,8 +222,8 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-// Gives who follows somebody, as KeepUnitGroups takes it.
-std::vector<char> PrepareHeadWorld() {
+// What it gives tells who follows somebody, as KeepUnitGroups takes it, and who is at rest.
+ContactOutcome PrepareHeadWorld() {
     static std::vector<Unit*> lastUnits, lastMissiles;
     if (HasDoubles(ListUnitsOnMap(), lastUnits) || HasDoubles(ListUnits(World().missiles), lastMissiles)) {
         DropDoubles(World().units, "unit");
@@ -242,9 +242,10 @@ std::vector<char> PrepareHeadWorld() {
             if (order.kind == otAttack && order.target) CountTarget(*order.target);
     });
     ContactOutcome contacts = StepContacts();
-    if (contacts.sighted.empty()) return std::move(contacts.followers);
+    if (contacts.sighted.empty()) return contacts;
     AttackGroupsInSight(contacts.sighted);
-    return {};  // some have other orders now
+    contacts.followers.clear();  // some have other orders now
+    return contacts;
 }
 
 bool IsSeenByOwner(const Unit& unit) { return unit.Owner < 0 || unit.Visibility[unit.Owner].vis == -1; }
@@ -328,19 +329,35 @@ void FlushIfChanged(Unit& unit) {
     if (unit.NotifyFlags) FlushNotifications(unit);
 }
 
-void StepHeadWorldUnits(float dt) {
-    WorldState& world = World();
-    for (const UnitList* list : {&world.units, &world.missiles}) {
-        std::optional<UnitsStandStill> still;
-        if (list == &world.missiles) still.emplace();
-        ForEachUnit(*list, [&](Unit& unit) {
+// `atRest` tells of the units by their place in the list. In the course of the steps others may come between them.
+void StepUnits(const std::vector<char>& atRest, float dt) {
+    std::vector<Unit*> asked = ListUnitsOnMap();
+    if (asked.size() != atRest.size()) asked.clear();
+    size_t place = 0;
+    ForEachUnit(World().units, [&](Unit& unit) {
+        const bool wasAsked = place < asked.size() && asked[place] == &unit;
+        if (wasAsked && atRest[place++])
+            StepAtRest(unit, dt);
+        else
             HeadWorldStep(unit, dt);
-            if (still) still->NoteStep(unit);
-            FlushIfChanged(unit);
-        });
-        still.reset();
-        ApplyQueuedUnitCommands();
-    }
+        FlushIfChanged(unit);
+    });
+}
+
+void StepMissiles(float dt) {
+    UnitsStandStill still;
+    ForEachUnit(World().missiles, [&](Unit& missile) {
+        HeadWorldStep(missile, dt);
+        still.NoteStep(missile);
+        FlushIfChanged(missile);
+    });
+}
+
+void StepHeadWorldUnits(const std::vector<char>& atRest, float dt) {
+    StepUnits(atRest, dt);
+    ApplyQueuedUnitCommands();
+    StepMissiles(dt);
+    ApplyQueuedUnitCommands();
     UpdateBeams();  // before anybody's step they would strike sooner than in the other worlds
     ForEachCity([&](const City& city, Unit& unit) {
         if (IsLeftAlone(unit)) return;
@@ -414,12 +431,17 @@ void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
 void PerformAll(float dt) {
     bool decides = World().isHead;
     PrepareUnits();
-    KeepUnitGroups(decides ? PrepareHeadWorld() : PrepareReferenceWorld());
+    ContactOutcome contacts;
+    if (decides)
+        contacts = PrepareHeadWorld();
+    else
+        contacts.followers = PrepareReferenceWorld();
+    KeepUnitGroups(contacts.followers);
     constexpr int64_t attackPeriod = 17;
     if (IsWorldTick(attackPeriod, 0)) RegisterAllAttacks();
     if (decides) {
         WithdrawForces();
-        StepHeadWorldUnits(dt);
+        StepHeadWorldUnits(contacts.atRest, dt);
     } else {
         StepReferenceWorldUnits(dt);
     }

@@ -233,7 +233,7 @@ static bool IsLeftInPeace(const Unit& unit) {
 bool IsAtRest(const Unit& unit) {
     if (!IsLeftInPeace(unit) || !LeavesAllAsItIs(unit)) return false;
     const UnitType& type = *unit.Type;
-    const bool mayFire = !unit.ContactSchedule || unit.ContactSchedule->hasMissilesInRange || IsPeaceTimerActive();
+    const bool mayFire = !unit.ContactSchedule || unit.HasMissilesInRange || IsPeaceTimerActive();
     const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != NoStateSwitch || unit.Engaging ||
                          unit.AttackReadiness > 0 || unit.AttackReadiness != unit.AttackReadinessBase;
     const bool moves = IsUnderway(unit) || unit.HeadingNormal != unit.TargetHeadingNormal;

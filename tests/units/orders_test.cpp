@@ -69,6 +69,21 @@ TEST_F(Orders, AListKnowsEachKindThatCameIn) {
     EXPECT_TRUE(orders.MayHold(otBoard));
 }
 
+// A step asks no more of these lists.
+TEST_F(Orders, AListKnowsWhetherOneNamesAUnitOrIsFresh) {
+    UnitOrder leg = Make(otGoto), meeting = Make(otGoto, 0, &leader);
+    leg.fresh = false;
+    OrderList orders{leg, leg};
+    EXPECT_FALSE(orders.MayNameUnits());
+    EXPECT_FALSE(orders.EndFreshness());
+    meeting.fresh = true;
+    orders.push_back(meeting);
+    EXPECT_TRUE(orders.MayNameUnits());
+    EXPECT_TRUE(orders.EndFreshness());
+    EXPECT_FALSE(orders.back().fresh);
+    EXPECT_TRUE(OrderList{Make(otPatrolPoint)}.MayNameUnits());
+}
+
 TEST_F(Orders, ARequestChangesNothingHere) {
     tank.CurrentOrder = {Make(otGoto), Make(otFollow, 0, &leader)};
     tank.LastAttacked = {{&enemy, 1}};

@@ -134,11 +134,11 @@ class OrderList : private PooledList<UnitOrder> {
     }
     // New ones are to be filled in, which may make any kind of them.
     void resize(size_type count) {
-        m_content = {};
+        m_content = Anything;
         List::resize(count);
     }
     UnitOrder& emplace_back() {
-        m_content = {};
+        m_content = Anything;
         return List::emplace_back();
     }
     void splice(const_iterator place, OrderList& orders) {
@@ -156,13 +156,14 @@ class OrderList : private PooledList<UnitOrder> {
 
   private:
     struct Content {
-        uint16_t kinds = (1 << (otNone + 1)) - 1;  // bits
-        bool mayNameUnits = true;
-        bool mayBeFresh = true;
+        uint16_t kinds = 0;  // bits
+        bool mayNameUnits = false;
+        bool mayBeFresh = false;
     };
+    static constexpr Content Anything{(1 << (otNone + 1)) - 1, true, true};
 
     void Note(const Content& added) {
-        if (empty()) m_content = {0, false, false};
+        if (empty()) m_content = {};
         m_content.kinds |= added.kinds;
         m_content.mayNameUnits |= added.mayNameUnits;
         m_content.mayBeFresh |= added.mayBeFresh;

@@ -48,7 +48,7 @@ inline void FetchBelongings(const Unit& unit) {
         if (unit.CurrentOrder.MayNameUnits()) __builtin_prefetch(&unit.CurrentOrder.back());
     }
     __builtin_prefetch(unit.Delays.data());
-    __builtin_prefetch(unit.LastAttacked.data());
+    if (!unit.LastAttacked.empty()) FetchMemory<3 * LineOfCache>(unit.LastAttacked.data());
     __builtin_prefetch(unit.PotentialBlockers.data());
     if (!unit.CurrentOrder.empty() || !unit.Hosted.empty()) FetchToWrite<LineOfCache>(&unit.Place);
     if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);

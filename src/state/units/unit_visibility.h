@@ -7,10 +7,11 @@
 
 struct Unit;
 
-// A unit named by another object, with a number whose meaning depends on the list (mostly a world tick).
+// A unit named by another object, with a number whose meaning depends on the list (mostly a world tick). Each tick
+// reads thousands of them.
 struct UnitRefNode {
     Unit* unit = nullptr;
-    int64_t value = 0;
+    int32_t value = 0;
     uint32_t uid = 0;  // names the unit while a world is being read, until the references are resolved
 };
 using UnitRefList = SlimVector<UnitRefNode>;

@@ -48,7 +48,7 @@ void ReadReferences(const char* name, UnitRefList& list, Parser& reader) {
     if (!reader.MatchKeyword(name)) return;
     while (reader.MatchKeyword("u")) {
         const uint32_t uid = uint32_t(reader.ReadInt());
-        list.push_back({nullptr, reader.ReadInt(), uid});
+        list.push_back({nullptr, int32_t(reader.ReadInt()), uid});
     }
 }
 
@@ -173,12 +173,12 @@ void Reset(VisibilityRecord& record) { record = VisibilityRecord(); }
 
 void AddAttacker(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
     UnitRefList& list = record.rattack;
-    list.insert(list.begin(), {unit, expiryTick});
+    list.insert(list.begin(), {unit, int32_t(expiryTick)});
 }
 
 void AddFollower(VisibilityRecord& record, Unit* unit, int64_t expiryTick) {
     UnitRefList& list = record.rfollow;
-    list.insert(list.begin(), {unit, expiryTick});
+    list.insert(list.begin(), {unit, int32_t(expiryTick)});
 }
 
 void Update(VisibilityRecord& record, Unit& unit) {

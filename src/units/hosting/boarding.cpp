@@ -115,7 +115,7 @@ bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
 
 void AddLaunchedHosted(Unit& host, Unit& guest) {
     if (FindReference(host.LaunchedHosted, guest) != host.LaunchedHosted.end()) return;
-    host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&guest, CurrentWorldTick()});
+    host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&guest, int32_t(CurrentWorldTick())});
     if (!InHeadWorld()) Happened.guestLaunched(host, guest);
 }
 
@@ -172,7 +172,7 @@ void ApplyDefaultMissileSwitches(int player, const UnitType& type, MissileList& 
 
 bool PrependUnitRefUnique(UnitRefList& list, Unit& unit, int64_t value) {
     if (FindReference(list, unit) != list.end()) return false;
-    list.insert(list.begin(), {&unit, value});
+    list.insert(list.begin(), {&unit, int32_t(value)});
     return true;
 }
 

@@ -189,7 +189,7 @@ void ReadMovementState(Unit& unit, BitStream& stream, bool withUid, int64_t tick
     unit.State = movement.state;
     unit.LastAttacked.clear();
     for (const MovementState::Attack& attack : movement.attacks)
-        unit.LastAttacked.push_back({.unit = nullptr, .value = attack.tick, .uid = attack.uid});
+        unit.LastAttacked.push_back({.unit = nullptr, .value = int32_t(attack.tick), .uid = attack.uid});
     unit.CurrentOrder = std::move(movement.orders);
     if (!unit.OnMap) NoteGuestChange();
     if (!unit.Route) unit.Route = std::make_unique<Route>();
@@ -302,7 +302,7 @@ void UnitPathAndOrders::Form(MessageForm& form) {
     state = movement.state;
     for (const MovementState::Attack& attack : movement.attacks)
         if (Unit* attacker = FindUnitByUID(attack.uid))
-            attackers.push_back({.unit = attacker, .value = attack.tick, .uid = 0});
+            attackers.push_back({.unit = attacker, .value = int32_t(attack.tick), .uid = 0});
     orders = std::move(movement.orders);
     route = std::make_unique<Route>(std::move(movement.route));
     place = movement.position;

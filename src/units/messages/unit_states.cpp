@@ -214,7 +214,9 @@ void LastAttackers::Form(MessageForm& form) {
     form.Speaker(unit);
     form.Several<uint16_t>(attackers, [&](UnitRefNode& attacker) {
         form.IfKnown(attacker.unit);
-        form.Tick(attacker.value);
+        int64_t tick = attacker.value;
+        form.Tick(tick);
+        attacker.value = int32_t(tick);
     });
     if (!form.Writing()) erase_if(attackers, [](const UnitRefNode& attacker) { return !attacker.unit; });
 }

@@ -170,14 +170,14 @@ TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
     MissileType& type = *FindMissileTypeByName("IntercontinentalMissile", true);
     const auto affected =
         std::exchange(type.Affects, type.Affects | ClassBit(HighMissileClass) | ClassBit(MissileClass));
-    Unit &launcher = AddArmed("Tank", 0, 0.3f, 0.35f), &enemy = AddArmed("Tank", 1, 0.3f, 0.35f);
+    Unit& launcher = AddArmed("Tank", 0, 0.3f, 0.35f);
     std::mt19937 random(3);
     auto fraction = [&] { return float(random() % 1001) / 1000; };
     auto somewhere = [&] { return GlobePoint(0.3f + 0.015f * fraction(), 0.35f + 0.015f * fraction()); };
-    auto launch = [&](Unit& from) { return LaunchMissile(&from, &type, from.Position, nullptr, nullptr, 1, -1, -1); };
+    auto launch = [&] { return LaunchMissile(&launcher, &type, launcher.Position, nullptr, nullptr, 1, -1, -1); };
     std::vector<std::pair<Unit*, float>> units;  // with their hit points
     for (int i = 0; i < 400; i++) {
-        Unit& unit = i % 4 ? AddArmed(i % 3 ? "Tank" : "Destroyer", 1 + i % 2, 0, 0) : *launch(enemy);
+        Unit& unit = i % 4 ? AddArmed(i % 3 ? "Tank" : "Destroyer", 1 + i % 2, 0, 0) : *launch();
         unit.Position = somewhere();
         VisibilityRecord& known = unit.Visibility[0];
         known.vis = random() % 2;
@@ -204,7 +204,7 @@ TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
             }
             return outcome;
         };
-        Unit &first = *launch(launcher), &second = *launch(launcher);
+        Unit &first = *launch(), &second = *launch();
         std::optional<UnitsStandStill> still(std::in_place);
         for (const UnitNode& node : world.missiles) {
             if (random() % 2) node.unit->Position = somewhere();

@@ -67,7 +67,7 @@ enum UnitStateBit : uint8_t {
 };
 
 // What a unit has above it.
-enum UnitMedium : int16_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
+enum UnitMedium : int8_t { MediumUnknown, UnderIce, OpenWater, NeverSubmerged };
 
 struct HostedEntry {
     Unit* unit = nullptr;
@@ -174,6 +174,8 @@ struct alignas(64) Unit {
     ::MissileType* MissileType = nullptr;  // set for missiles alone
     GlobePoint Position;
     UnitMedium Medium = MediumUnknown;
+    // Another player may remember a place where he no longer sees it. LearnsOf sets it, a full look finds out.
+    bool MayBeMisjudged = true;
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;

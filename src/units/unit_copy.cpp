@@ -51,6 +51,7 @@ void CopyReferences(Unit& copy, const Unit& source) {
     copy.CurrentOrder = source.CurrentOrder;
     for (int player = 0; player < PlayerCount; player++) copy.Visibility[player] = source.Visibility[player];
     copy.KnownTo = source.KnownTo;
+    copy.MayBeMisjudged = source.MayBeMisjudged;
 }
 
 void LinkCopy(Unit& copy) {

@@ -249,6 +249,7 @@ void ExchangeKnowledge(BitExchange& form, Unit& unit) {
     if (!form.Writing()) {
         ShowToOwner(unit);
         unit.KnownTo = Unit::EveryPlayer;
+        unit.MayBeMisjudged = true;
     }
     for (int player = 0; player < PlayerCount; player++) {
         if (player == unit.Owner) continue;

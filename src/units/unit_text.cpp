@@ -228,7 +228,10 @@ void ExchangeOrders(TextExchange& form, Unit& unit) {
 
 void ExchangeKnowledge(TextExchange& form, Unit& unit) {
     form.Line("  Visibility\n");
-    if (!form.Writing()) unit.KnownTo = Unit::EveryPlayer;
+    if (!form.Writing()) {
+        unit.KnownTo = Unit::EveryPlayer;
+        unit.MayBeMisjudged = true;
+    }
     for (int player = 0; player < PlayerCount; player++) {
         if (form.Writing()) {
             form.Line("    ");

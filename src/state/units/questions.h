@@ -8,7 +8,9 @@ inline bool IsAlive(const Unit& unit) { return unit.power > 0 && !unit.Withdrawn
 inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap; }
 // To be said whenever a player comes to see the unit, or to know where it is.
 inline void LearnsOf(int player, Unit& unit) {
-    if (player >= 0 && player < MaxPlayers) unit.KnownTo |= 1 << player;
+    if (player < 0 || player >= MaxPlayers) return;
+    unit.KnownTo |= 1 << player;
+    unit.MayBeMisjudged = true;
 }
 // Where it is for who sees it, else where he saw it last.
 inline const GlobePoint& GetSeenPosition(const Unit& unit, const VisibilityRecord& record) {

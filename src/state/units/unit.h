@@ -171,6 +171,8 @@ struct alignas(64) Unit {
     GlobePoint Position;
     UnitMedium Medium = MediumUnknown;
     bool HasMissilesInRange = false;  // as the steps of units begin, in the head world
+    // Another player may remember a place where he no longer sees it. LearnsOf sets it, a full look finds out.
+    bool MayBeMisjudged = true;
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;

@@ -481,16 +481,20 @@ static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
     target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
     schedule.isSettled = !snapshot.tellsMore && !snapshot.hiddenFrom && !schedule.RescanRequested;
+    target.MayBeMisjudged = true;
     if (!schedule.isSettled) return;
     schedule.revealedTo = uint16_t(snapshot.revealedTo);
     schedule.asksForCoverage = snapshot.checkedWeapons;
     const uint32_t concerned = ListConcerned(target, snapshot);
     target.KnownTo = 0;
+    bool isMisjudged = false;
     ForEachPlayer(concerned, [&](int player) {
         const VisibilityRecord& record = target.Visibility[player];
         if (record.vis || record.ghost) LearnsOf(player, target);
+        isMisjudged |= record.ghost && !record.vis;
         if (IsAwaited(record)) schedule.isSettled = false;
     });
+    target.MayBeMisjudged = isMisjudged;
     schedule.watchers.clear();
     for (int slot = PreciseSpotters; slot < FarSpotters; slot++)
         if (const ContactEvent* first =

@@ -55,7 +55,7 @@ class Bystanders {
         SideBySide(units.size(), [&](size_t i) {
             constexpr size_t soon = 8, later = 16;
             if (i + later < units.size()) __builtin_prefetch(units[i + later]);
-            if (i + soon < units.size()) FetchRecordsOfOthers(*units[i + soon]);
+            if (i + soon < units.size()) FetchTheirRecords(*units[i + soon]);
             m_places[i] = units[i]->Position.vector;
             m_judges[i] = FindMisjudging(*units[i]);
         });
@@ -115,16 +115,14 @@ class Bystanders {
     static void ForEachPlayer(uint32_t players, Action&& action) {
         for (; players; players &= players - 1) action(size_t(std::countr_zero(players)));
     }
-    // The owner sees where his unit is.
-    static uint32_t GetOthersWhoKnow(const Unit& unit) {
-        return unit.KnownTo & ~(unit.Owner >= 0 ? 1u << unit.Owner : 0u);
-    }
-    static void FetchRecordsOfOthers(const Unit& unit) {
-        ForEachPlayer(GetOthersWhoKnow(unit), [&](size_t player) { __builtin_prefetch(&unit.Visibility[player]); });
+    // Of most units whoever knows them sees where they are.
+    static uint32_t GetWhoMayMisjudge(const Unit& unit) { return unit.MayBeMisjudged ? unit.KnownTo : 0; }
+    static void FetchTheirRecords(const Unit& unit) {
+        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) { __builtin_prefetch(&unit.Visibility[player]); });
     }
     static Misjudging FindMisjudging(const Unit& unit) {
         Misjudging found{0, uint16_t(~unit.KnownTo)};
-        ForEachPlayer(GetOthersWhoKnow(unit), [&](size_t player) {
+        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) {
             const VisibilityRecord& known = unit.Visibility[player];
             if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return;
             found.withPartners |= uint16_t(1 << player);

@@ -128,6 +128,9 @@ struct ContactSchedule {
 // Only the head world has contacts: others' units get none.
 void AttachContactSchedule(Unit& unit);
 void AttachContactSchedule(Unit& unit, bool inHeadWorld);
+// Who has not been looked at since it came onto the map or since its radar contacts were reset is new to all others.
+void NoteNewcomer(const Unit& unit);
+std::vector<const Unit*> ListNewcomers();  // by address
 void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
 void Unsettle(Unit& unit);               // somebody waits for it to show up again
 void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks);

@@ -212,7 +212,9 @@ template <class Action>
 static void ForEachNewcomer(const std::vector<Unit*>& list, const std::vector<const Unit*>& newcomers,
                             Action&& action) {
     // They are few: nearly all others are told from them by a bit of their address.
-    auto bitOf = [](const Unit* unit) { return uint64_t(1) << (reinterpret_cast<uintptr_t>(unit) / sizeof(Unit) % 64); };
+    auto bitOf = [](const Unit* unit) {
+        return uint64_t(1) << (reinterpret_cast<uintptr_t>(unit) / sizeof(Unit) % 64);
+    };
     uint64_t bits = 0;
     for (const Unit* newcomer : newcomers) bits |= bitOf(newcomer);
     if (!bits) return;
@@ -320,7 +322,9 @@ ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, std::span
     }
     const float z = centres.front().z, across = std::max(0.0f, std::min(reach(layer.banded) * RadiansPerKm, 2.0f));
     collect(layer.banded, layer.bandStart[GetBand(z - across, Bands)], layer.bandStart[GetBand(z + across, Bands) + 1],
-            [&](const ContactBody& body) { inBands.items.push_back({body.rank, body.subject->unit}); });
+            [&](const ContactBody& body) {
+                inBands.items.push_back({body.rank, body.subject->unit});
+            });
     std::ranges::sort(inBands.items, {}, &Found::rank);
     for (const Found& one : inBands) found.items.push_back(one.unit);
     collect(layer.apart, 0, layer.apart.list.size(), add);

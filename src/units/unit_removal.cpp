@@ -379,6 +379,7 @@ void SweepUnreferencedObjects() {
 void AddUnitToWorldList(Unit& unit) {
     if (unit.City) return;                          // it lives with the map
     if (unit.Host) RemoveHosted(*unit.Host, unit);  // nobody is on the map and aboard
+    NoteNewcomer(unit);
     AddToHash(unit);
     for (const HostedEntry& guest : unit.Hosted)
         if (guest.unit) HashUnit(ThisWorld(), guest.unit);

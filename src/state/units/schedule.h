@@ -127,8 +127,11 @@ struct ContactSchedule {
 // Only the head world has contacts: others' units get none.
 void AttachContactSchedule(Unit& unit);
 void AttachContactSchedule(Unit& unit, bool inHeadWorld);
-void DetachContactSchedule(Unit& unit);  // events about the unit turn stale
-void Unsettle(Unit& unit);               // somebody waits for it to show up again
+// Who has not been looked at since it came onto the map or since its radar contacts were reset is new to all others.
+void NoteNewcomer(const Unit& unit);
+std::vector<const Unit*> ListNewcomers();  // by address
+void DetachContactSchedule(Unit& unit);    // events about the unit turn stale
+void Unsettle(Unit& unit);                 // somebody waits for it to show up again
 void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t parameter, int32_t ticks);
 int32_t GameTimeToContactTicks(double time);  // -1: at once
 inline bool IsCurrent(const ContactEvent& event) { return event.generation == event.subject->generation; }

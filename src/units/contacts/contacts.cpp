@@ -141,10 +141,13 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     all.reserve(units.size() + missiles.size());
     for (const std::vector<Unit*>* list : {&units, &missiles}) all.insert(all.end(), list->begin(), list->end());
     std::vector<ContactFinding> findings(all.size());
-    std::vector<char> waits(missiles.size());
     ForEachAtOnce(all, reads, [&](Unit& unit, size_t i) {
-        const bool mustWait = i >= units.size() && (waits[i - units.size()] = MayBeLostFromSight(unit));
-        if (!mustWait) findings[i] = Look(unit, field);
+        ContactFinding& finding = findings[i];
+        finding.mustWait = i >= units.size() && MayBeLostFromSight(unit);
+        if (finding.mustWait) return;
+        finding = Look(unit, field);
+        finding.isSettled = i >= units.size() && !finding.news && !finding.isSeenWithLauncher;
+        if (finding.isSettled) NoteDefenders(unit);
     });
     auto tellOf = [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) {
@@ -154,10 +157,12 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     };
     tellOf(0, units.size());
     for (size_t i = units.size(); i < all.size(); i++) {
-        if (waits[i - units.size()]) findings[i] = Look(*all[i], field);
+        if (findings[i].mustWait) findings[i] = Look(*all[i], field);
         trace(*all[i], findings[i]);
     }
     tellOf(units.size(), all.size());
+    for (size_t i = units.size(); i < all.size(); i++)
+        if (!findings[i].isSettled) NoteDefenders(*all[i]);
     return sighted;
 }
 
@@ -195,8 +200,6 @@ ContactOutcome StepContacts() {
     std::vector<Unit*> rescans;
     ContactOutcome outcome;
     outcome.sighted = LookAtAll(units, missiles, field, rescans);
-    ForEachAtOnce(
-        missiles, [](const ContactSchedule&) { return 0u; }, [](Unit& missile, size_t) { NoteDefenders(missile); });
     for (const Unit* unit : rescans) unit->ContactSubject->isLookedAtAnew = true;
     LookForTargetsAndBlockers(units, field, outcome);
     cities.Update(field);

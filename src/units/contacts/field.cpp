@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "core/geometry/near_places.h"
@@ -192,12 +193,37 @@ void ContactField::Lay(Layer& layer) {
     });
     for (size_t band = 0; band < Bands; band++) layer.bandStart[band + 1] += layer.bandStart[band];
     std::array<size_t, Bands + 1> next = layer.bandStart;
+    std::array<uint32_t, Bands * Sectors + 1> place{};  // of the first of each cell, then of the next
+    auto cellOf = [](const ContactBody& body) {
+        return GetBand(body.place.z, Bands) * Sectors + GetSector(body.place, Sectors);
+    };
+    for (ContactBody& body : m_bodies) {
+        body.rank = uint32_t(next[GetBand(body.place.z, Bands)]++);
+        place[cellOf(body) + 1]++;
+    }
+    std::partial_sum(place.begin(), place.end(), place.begin());
     m_sorted.resize(m_bodies.size());
-    for (const ContactBody& body : m_bodies) m_sorted[next[GetBand(body.place.z, Bands)]++] = body;
+    for (const ContactBody& body : m_bodies) m_sorted[place[cellOf(body)]++] = body;
     for (const ContactBody& body : m_sorted) layer.banded.Add(body);
 }
 
-void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all) {
+// In the order of the list.
+template <class Action>
+static void ForEachNewcomer(const std::vector<Unit*>& list, const std::vector<const Unit*>& newcomers,
+                            Action&& action) {
+    // They are few: nearly all others are told from them by a bit of their address.
+    auto bitOf = [](const Unit* unit) {
+        return uint64_t(1) << (reinterpret_cast<uintptr_t>(unit) / sizeof(Unit) % 64);
+    };
+    uint64_t bits = 0;
+    for (const Unit* newcomer : newcomers) bits |= bitOf(newcomer);
+    if (!bits) return;
+    for (Unit* unit : list)
+        if (bits & bitOf(unit) && std::ranges::binary_search(newcomers, unit)) action(*unit);
+}
+
+void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles,
+                          const std::vector<const Unit*>& newcomers, bool all) {
     if (all) {
         m_laidAt = m_tick;
         m_reaches.clear();
@@ -206,31 +232,28 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
     newMissiles.clear();
     for (Layer* layer : {&m_units, &m_missiles}) {
         const std::vector<Unit*>& list = layer == &m_missiles ? missiles : units;
-        std::vector<char> isNew(list.size());
-        m_bodies.assign(all ? list.size() : 0, {});
-        SideBySide(list.size(), [&](size_t i) {
-            constexpr size_t soon = 6, later = 16;
-            if (i + later < list.size()) FetchMemory<2 * LineOfCache>(list[i + later]);
-            if (i + soon < list.size()) __builtin_prefetch(list[i + soon]->ContactSchedule.get());
-            const Unit& unit = *list[i];
-            if (!unit.ContactSchedule || !IsOperational(unit)) return;
-            isNew[i] = !unit.ContactSchedule->RadarReady;
-            if (all) m_bodies[i] = MakeBody(unit);
-        });
         layer->fresh.Clear();
         layer->news.Clear();
-        for (size_t i = 0; i < list.size(); i++) {
-            if (!isNew[i]) continue;
-            const ContactBody body = MakeBody(*list[i]);
+        ForEachNewcomer(list, newcomers, [&](Unit& unit) {
+            if (!IsOperational(unit)) return;
+            const ContactBody body = MakeBody(unit);
             layer->fresh.Add(body);
             layer->news.Add(body.place, std::max(WideKm, GetWidest(body)) + std::max(0.0f, body.occupation) + GhostKm +
                                             UsualApproach + body.speed * (LongestPeriod + PlacesAge));
-            if (layer == &m_missiles) newMissiles.push_back(list[i]);
-        }
-        if (all)
-            Lay(*layer);
-        else
+            if (layer == &m_missiles) newMissiles.push_back(&unit);
+        });
+        if (!all) {
             for (const ContactBody& body : layer->fresh.list) layer->apart.Add(body);
+            continue;
+        }
+        m_bodies.assign(list.size(), {});
+        SideBySide(list.size(), [&](size_t i) {
+            constexpr size_t soon = 6, later = 16;
+            if (i + later < list.size()) FetchMemory<2 * LineOfCache>(list[i + later]);
+            if (i + soon < list.size()) __builtin_prefetch(list[i + soon]->ContactSubject);
+            if (list[i]->ContactSubject && IsOperational(*list[i])) m_bodies[i] = MakeBody(*list[i]);
+        });
+        Lay(*layer);
     }
 }
 
@@ -239,9 +262,11 @@ void ContactField::BeginTick(const std::vector<Unit*>& units, const std::vector<
     m_tick = world.tick;
     const int64_t age = m_tick - m_laidAt;
     const bool isOld = std::exchange(m_world, &world) != &world || age < 0 || age >= PlacesAge;
-    TakeIn(units, missiles, isOld);
+    const std::vector<const Unit*> newcomers = ListNewcomers();
+    TakeIn(units, missiles, newcomers, isOld);
     constexpr size_t few = 64;
-    if (!isOld && m_units.fresh.list.size() + m_missiles.fresh.list.size() > few) TakeIn(units, missiles, true);
+    if (!isOld && m_units.fresh.list.size() + m_missiles.fresh.list.size() > few)
+        TakeIn(units, missiles, newcomers, true);
 
     ByPlayer<uint32_t> sharing{};
     for (int player = 0; player < MaxPlayers; player++)
@@ -274,25 +299,35 @@ template <class Reach, class May>
 ScratchList<Unit*> ContactField::Find(const Layer& layer, Among among, std::span<const Vec3> centres,
                                       const Reach& reach, const May& may) const {
     constexpr float roundingKm = 1;
+    struct Found {
+        uint32_t rank;
+        Unit* unit;
+    };
+    ScratchList<Found> inBands;
     ScratchList<Unit*> found;
     LeftOut& known = leftOut;
-    auto collect = [&](const Bodies& bodies, size_t begin, size_t end) {
+    auto collect = [&](const Bodies& bodies, size_t begin, size_t end, const auto& add) {
         bodies.places.ForEachNear(begin, end, centres, reach(bodies) + roundingKm, [&](size_t i) {
             const ContactBody& body = bodies.list[i];
             if (!may(body)) return;
             const ContactSubject& subject = *body.subject;
-            if (subject.generation != body.generation || !IsOperational(*subject.unit)) return;
-            if (among == Unknown && known.Add(subject)) return;
-            found.items.push_back(subject.unit);
+            if (subject.generation != body.generation || (among == Unknown && known.Add(subject))) return;
+            if (IsOperational(*subject.unit)) add(body);
         });
     };
+    auto add = [&](const ContactBody& body) { found.items.push_back(body.subject->unit); };
     if (among == New) {
-        collect(layer.fresh, 0, layer.fresh.list.size());
+        collect(layer.fresh, 0, layer.fresh.list.size(), add);
         return found;
     }
     const float z = centres.front().z, across = std::max(0.0f, std::min(reach(layer.banded) * RadiansPerKm, 2.0f));
-    collect(layer.banded, layer.bandStart[GetBand(z - across, Bands)], layer.bandStart[GetBand(z + across, Bands) + 1]);
-    collect(layer.apart, 0, layer.apart.list.size());
+    collect(layer.banded, layer.bandStart[GetBand(z - across, Bands)], layer.bandStart[GetBand(z + across, Bands) + 1],
+            [&](const ContactBody& body) {
+                inBands.items.push_back({body.rank, body.subject->unit});
+            });
+    std::ranges::sort(inBands.items, {}, &Found::rank);
+    for (const Found& one : inBands) found.items.push_back(one.unit);
+    collect(layer.apart, 0, layer.apart.list.size(), add);
     return found;
 }
 

@@ -38,6 +38,7 @@ struct ContactBody {
     const ContactReach* reach = nullptr;
     ContactSubject* subject = nullptr;
     uint32_t generation = 0;  // of the subject
+    uint32_t rank = 0;        // of the banded: by band, then as the world lists them
 };
 
 // Which parts of the globe have somebody new near them, told in a few instructions. Cells of space that touch the
@@ -96,7 +97,7 @@ class ContactField {
     bool sharingChanged = false;  // somebody shares what he sees with others than in the last tick
 
   private:
-    static constexpr size_t Bands = 64;  // of equal area, from pole to pole
+    static constexpr size_t Bands = 64, Sectors = 64;  // bands of equal area, from pole to pole
 
     struct Bodies {
         std::vector<ContactBody> list;
@@ -107,7 +108,7 @@ class ContactField {
         void Add(const ContactBody& body);
     };
     struct Layer {
-        Bodies banded;
+        Bodies banded;  // neighbours in a band stand together
         std::array<size_t, Bands + 1> bandStart{};
         // Those that see far or are fast, and who came later: each search goes through them all.
         Bodies apart;
@@ -115,7 +116,8 @@ class ContactField {
         NearbyNews news;  // of them, for units that are neither fast nor reach far
     };
 
-    void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles, bool all);
+    void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles,
+                const std::vector<const Unit*>& newcomers, bool all);
     static void LeaveOutKnown(const Unit& unit, ContactKind kind);
     void Lay(Layer& layer);  // of the bodies
     // None that is new can matter to somebody at these places, who comes so many km nearer until the next search and
@@ -129,7 +131,7 @@ class ContactField {
 
     Layer m_units, m_missiles;
     std::vector<ContactBody> m_bodies;    // of all objects while a layer is laid; those without a subject aren't there
-    std::vector<ContactBody> m_sorted;    // by band, likewise
+    std::vector<ContactBody> m_sorted;    // by band and sector, likewise
     std::vector<ContactReach> m_reaches;  // by type
     ByPlayer<uint32_t> m_sharing{};
     const WorldState* m_world = nullptr;

@@ -82,6 +82,9 @@ bool TellOfContacts(Unit& target, ContactSnapshot& news);  // true when somebody
 struct ContactFinding {
     ContactNews news;
     bool isSeenWithLauncher = false, asksForRescan = false;
+    bool mustWait = false;  // for what is told of the units
+    // Of a missile whose look has no news: who may want to stop it is noted.
+    bool isSettled = false;
 };
 // While unit `i` has its turn, what telling of those behind it touches is on its way.
 void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFinding>& findings, size_t i);

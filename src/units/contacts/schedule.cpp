@@ -17,6 +17,7 @@ namespace {
 std::mutex subjectLock;
 std::deque<ContactSubject> subjects;
 std::vector<ContactSubject*> freeSubjects;
+std::vector<ContactSubject*> newcomers;  // and some that are none any more
 
 ContactSubject* TakeSubject(Unit& unit) {
     std::lock_guard guard(subjectLock);
@@ -65,6 +66,26 @@ void AttachContactSchedule(Unit& unit, bool inHeadWorld) {
     unit.ContactSchedule = std::make_unique<ContactSchedule>();
     unit.ContactSchedule->subject = unit.ContactSubject = TakeSubject(unit);
     unit.HasMissilesInRange = false;
+    NoteNewcomer(unit);
+}
+
+void NoteNewcomer(const Unit& unit) {
+    if (!unit.ContactSchedule || unit.ContactSchedule->RadarReady) return;
+    std::lock_guard guard(subjectLock);
+    newcomers.push_back(unit.ContactSubject);
+}
+
+std::vector<const Unit*> ListNewcomers() {
+    std::lock_guard guard(subjectLock);
+    std::erase_if(newcomers, [](const ContactSubject* subject) {
+        const Unit* unit = subject->unit;
+        // Who is aboard another unit is noted when it comes back; cities are no contacts.
+        return !unit || !unit->OnMap || unit->City || unit->ContactSchedule->RadarReady;
+    });
+    std::vector<const Unit*> units;
+    for (const ContactSubject* subject : newcomers) units.push_back(subject->unit);
+    std::ranges::sort(units);
+    return units;
 }
 
 void DetachContactSchedule(Unit& unit) {
@@ -154,7 +175,8 @@ int32_t CollectParameters(const ContactQueue& queue) {
 void ResetRadar(ContactSchedule& schedule) {
     Clear(schedule, RadarContacts);
     schedule.LaunchRevealMask = 0;
-    schedule.RadarReady = schedule.isSettled = false;
+    schedule.isSettled = false;
+    if (std::exchange(schedule.RadarReady, false) && schedule.subject->unit) NoteNewcomer(*schedule.subject->unit);
 }
 
 void ResetProximity(ContactSchedule& schedule) {

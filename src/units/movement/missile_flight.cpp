@@ -95,8 +95,9 @@ class FlightStep {
     GlobePoint LeadTarget(const Unit& target) const {
         auto valueOf = [&](int property) { return GetValueAgainstTarget(type, property, missile, &target, false); };
         const float guidance = valueOf(LeadGuidanceProperty);
+        if (guidance <= 0) return target.Position;
         const float speed = std::max(valueOf(SpeedProperty), GetSpeed(*target.Type, target.Owner));
-        if (guidance <= 0 || speed <= 0) return target.Position;
+        if (speed <= 0) return target.Position;
         const float targetSpeed = GetSpeed(target);
         GlobePoint aim = target.Position;
         auto predict = [&](float distance) {

@@ -36,6 +36,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/outlook.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -279,6 +280,7 @@ std::vector<LostMember> RemoveDeadUnits() {
         std::advance(node, ptrdiff_t(dead - place));
         Unit& unit = *node->unit;
         node = TakeFromList(node, dead);
+        NoteLeaver(unit);
         if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
         if (unit.Group) {
             members.push_back({&unit, unit.Group});

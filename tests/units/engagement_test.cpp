@@ -8,6 +8,7 @@
 #include "state/units/unit_group.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
@@ -125,6 +126,24 @@ TEST_F(Engagement, AnAttackOnOneOfAGroupIsAnAttackOnAllByAllWhoAreKnown) {
     EXPECT_EQ(attackersOf(escort), std::set<const Unit*>{follower});
     PlayerTable[1].AI = true;
     EXPECT_EQ(attackersOf(target), (std::set<const Unit*>{leader, follower}));
+}
+
+TEST_F(Engagement, AttackersAreRememberedOnlyWhileTheyAreInPlay) {
+    Unit& tank = Add("Tank", 0, 0.3f, 0.35f);
+    Unit& enemy = Add("Tank", 1, 0.4f, 0.35f);
+    auto isRemembered = [&] {
+        Tick();
+        return !tank.LastAttacked.empty();
+    };
+    Tick(3);
+    NoteAttacker(tank, enemy, &tank);
+    EXPECT_TRUE(isRemembered());
+    EXPECT_TRUE(isRemembered());
+    Explode(enemy, false, {}, nullptr);
+    EXPECT_FALSE(isRemembered());
+    Tick(3);
+    NoteAttacker(tank, enemy, &tank);  // its last shot hits after its end
+    EXPECT_FALSE(isRemembered());
 }
 
 TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {

@@ -56,8 +56,8 @@ inline void FetchBelongings(const Unit& unit) {
     __builtin_prefetch(unit.LaunchedHosted.data());
 }
 
-// What it comes to through its belongings, which must have come.
-inline void FetchWayAndOthers(const Unit& unit) {
+// What it comes to through its belongings, which must have come. Mostly those around it needn't be looked at.
+inline void FetchWayAndOthers(const Unit& unit, bool looksAround = true) {
     if (const size_t orders = unit.CurrentOrder.size(); orders > 1 && unit.CurrentOrder.MayNameUnits()) {
         FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
         if (orders > 3) __builtin_prefetch(&*std::prev(unit.CurrentOrder.end(), 2));
@@ -67,8 +67,8 @@ inline void FetchWayAndOthers(const Unit& unit) {
         __builtin_prefetch(&target->Missiles);
         if (unit.Owner >= 0) __builtin_prefetch(&target->Visibility[unit.Owner]);
     }
-    for (const UnitRefList* list : {&unit.LastAttacked, &unit.PotentialBlockers})
-        for (const UnitRefNode& node : *list) __builtin_prefetch(node.unit);
+    if (looksAround)
+        for (const UnitRefNode& node : unit.PotentialBlockers) __builtin_prefetch(node.unit);
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
         for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);

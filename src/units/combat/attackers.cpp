@@ -7,6 +7,7 @@
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
+#include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
@@ -59,6 +60,7 @@ void NoteAttacker(Unit& unit, Unit& attacker, Unit* source) {
         known->value = CurrentWorldTick();
     else
         PrependUnitRefUnique(unit.LastAttacked, attacker, CurrentWorldTick());
+    if (!IsOperational(attacker)) NoteLeaver(attacker);
 }
 
 void RegisterAttacker(Unit& target, Unit& attacker, Unit* source) {

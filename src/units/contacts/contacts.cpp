@@ -16,7 +16,6 @@
 #include "units/contacts/pass.h"
 #include "units/movement/formation.h"
 #include "units/tick/step_tools.h"
-#include "units/tick/unit_tick.h"
 #include "units/unit_removal.h"
 
 namespace {
@@ -169,7 +168,7 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
 void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactField& field, ContactOutcome& outcome) {
     std::vector<char> hasOtherBlockers(units.size());
     outcome.followers.resize(units.size());
-    outcome.atRest.resize(units.size());
+    outcome.outlooks.resize(units.size());
     auto reads = [&](const ContactSchedule& schedule) {
         uint32_t slots = SlotBit(Blockers) | SlotBit(MissilesInRange);
         for (ContactKind kind : {UnitTargets, MissileTargets, OccupationContacts})
@@ -183,7 +182,7 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
         if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
         PrepareEngagement(unit);
         outcome.followers[i] = FollowsOrCarriesFollowers(unit);
-        outcome.atRest[i] = IsAtRest(unit);
+        outcome.outlooks[i] = LookAhead(unit);
     });
     for (size_t i = 0; i < units.size(); i++)
         if (hasOtherBlockers[i]) FollowBlockers(*units[i]);

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "units/tick/outlook.h"
+
 struct Technology;
 struct Unit;
 
@@ -10,10 +12,10 @@ struct Unit;
 // others.
 
 struct ContactOutcome {
-    std::vector<Unit*> sighted;   // members of groups that somebody sees anew
+    std::vector<Unit*> sighted;  // members of groups that somebody sees anew
     // All units were asked in passing:
-    std::vector<char> followers;  // as KeepUnitGroups takes them
-    std::vector<char> atRest;     // by their place in the list, see IsAtRest
+    std::vector<char> followers;        // as KeepUnitGroups takes them
+    std::vector<StepOutlook> outlooks;  // by their place in the list
 };
 // The part of a head world's tick before the steps of its units.
 ContactOutcome StepContacts();

@@ -20,6 +20,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/owners.h"
+#include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
@@ -100,6 +101,7 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
     if (!unit.MissileType && unit.Host && !IsOperational(unit)) LeaveHost(unit);
     unit.power = -1;
     NoteEnd(unit);
+    NoteLeaver(unit);
     DetachContactSchedule(unit);
     std::vector<Explosion*> explosions;
     if (withExplosions) explosions = CreateExplosions(unit);

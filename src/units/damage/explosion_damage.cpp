@@ -21,6 +21,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
+#include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
@@ -298,6 +299,7 @@ class Blast {
         if (unit.power > 0) {
             CheckCarrierRetreat(unit);
         } else if (wasAlive) {
+            NoteLeaver(unit);
             unit.DestroyedByThisUnit = m_source.Host;
             unit.DestroyedByThisMissileType = m_source.MissileType;
         }

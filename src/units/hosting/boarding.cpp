@@ -19,6 +19,7 @@
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/outlook.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -52,6 +53,7 @@ void TakeAboard(Unit& host, Unit& guest) {
     }
     SetHost(guest, &host);
     guest.OnMap = false;
+    NoteLeaver(guest);
     guest.State &= ~CalledBack;
     if (guest.ContactSchedule && guest.ContactSchedule->subject) guest.ContactSchedule->subject->generation++;
     if (guest.Route) guest.Route->ResetToPoint(host.Position);

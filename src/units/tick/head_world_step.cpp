@@ -18,6 +18,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
+#include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_step.h"
@@ -63,7 +64,7 @@ bool IsUnasked(const UnitOrder& order) { return order.automatic || order.wp; }
 
 class HeadStep {
   public:
-    HeadStep(Unit& unit, float dt) : unit(unit), dt(dt) {}
+    HeadStep(Unit& unit, const StepOutlook& outlook, float dt) : unit(unit), outlook(outlook), dt(dt) {}
     void Run();
 
   private:
@@ -77,6 +78,7 @@ class HeadStep {
     void Rest();
 
     Unit& unit;
+    const StepOutlook& outlook;
     const float dt;
     int mainKind = otNone;         // of the first order that counts as something to do
     const Unit* target = nullptr;  // of an attack
@@ -86,6 +88,13 @@ class HeadStep {
     int terrainBefore = 0;
     OrdersOutcome outcome;
 };
+
+// Attackers are forgotten in time, and those near it may besiege it.
+void DealWithOthersAround(Unit& unit, const StepOutlook& outlook) {
+    TidyLastAttacked(unit);
+    const bool mayBeBesieged = unit.OccupiedSince != -1 || !KeepsNeighbours(unit, outlook);
+    if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
+}
 
 void HeadStep::Begin() {
     for (const UnitOrder& order : unit.CurrentOrder) {
@@ -189,9 +198,7 @@ void HeadStep::ActByItself() {
     LaunchFollowUp();
     ChangeStateAsNeeded();
     if (!unit.MissileType) EngageAutomatically(unit);
-    TidyLastAttacked(unit);
-    const bool mayBeBesieged = !unit.PotentialBlockers.empty() || unit.OccupiedSince != -1;
-    if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
+    DealWithOthersAround(unit, outcome.changed ? StepOutlook() : outlook);  // it may have become something else
     RunAutomaticReactions(unit);
     RunOutOfRange();
     if (mayMove && !unit.MissileType) FollowTerrain();
@@ -218,37 +225,42 @@ void HeadStep::Run() {
 
 }  // namespace
 
-void HeadWorldStep(Unit& unit, float dt) { HeadStep(unit, dt).Run(); }
+// ---- Units at rest: in a great war half of them ----
 
-// ---- Units at rest ----
-
-// In a great war half of them, and a whole step would fetch much of each from far away for nothing.
-
-// What others may have changed since all were asked. It stands in the front of the record.
+// What others may change until its step comes. It stands in the front of the record.
 static bool IsLeftInPeace(const Unit& unit) {
     return unit.CurrentOrder.empty() && !unit.NotifyFlags && unit.OccupiedSince == -1 && unit.EngageCountdown > 0 &&
            unit.AffectedByExplosion.list.empty() && !unit.KillFlags && IsOperational(unit) && !MustEnd(unit);
 }
 
+static bool MayHost(const Unit& unit) { return unit.Type->HostingSlotCount > 0; }
+
 bool IsAtRest(const Unit& unit) {
     if (!IsLeftInPeace(unit) || !LeavesAllAsItIs(unit)) return false;
     const UnitType& type = *unit.Type;
-    const bool mayFire = !unit.ContactSchedule || unit.HasMissilesInRange || IsPeaceTimerActive();
+    // To its next look for targets; missiles are dealt with at once.
+    const bool countsDown = unit.ContactSchedule && !unit.HasMissilesInRange && !IsPeaceTimerActive();
     const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != NoStateSwitch || unit.Engaging ||
                          unit.AttackReadiness > 0 || unit.AttackReadiness != unit.AttackReadinessBase;
     const bool moves = IsUnderway(unit) || unit.HeadingNormal != unit.TargetHeadingNormal;
     const bool hasFuel = unit.RangeLeft > 0 || type.Range <= 0;
-    return !mayFire && !changes && !moves && hasFuel && !AwaitsSensors(unit);
+    const bool hasStrayGuests = !MayHost(unit) && (!unit.Hosted.empty() || !unit.LaunchedHosted.empty());
+    return countsDown && !changes && !moves && hasFuel && !hasStrayGuests && !AwaitsSensors(unit);
 }
 
-void StepAtRest(Unit& unit, float dt) {
-    if (!IsLeftInPeace(unit)) return HeadWorldStep(unit, dt);
+static void StepAtRest(Unit& unit, const StepOutlook& outlook, float dt) {
     if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
-    if (!unit.Hosted.empty() || !unit.LaunchedHosted.empty()) TidyHostedLists(unit);
+    if (MayHost(unit)) TidyHostedLists(unit);
     unit.EngageCountdown--;
-    TidyLastAttacked(unit);
-    if (!unit.PotentialBlockers.empty()) SiegeTick(unit, true);
+    DealWithOthersAround(unit, outlook);
     LaunchPatrolsAtTimes(unit);
     StepRest(unit, true, dt);
     if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;
+}
+
+void HeadWorldStep(Unit& unit, const StepOutlook& outlook, float dt) {
+    if (outlook.isAtRest && IsLeftInPeace(unit))
+        StepAtRest(unit, outlook, dt);
+    else
+        HeadStep(unit, outlook, dt).Run();
 }

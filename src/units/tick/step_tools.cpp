@@ -7,6 +7,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "units/tick/outlook.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
 
@@ -64,10 +65,10 @@ void TidyHostedLists(Unit& unit) {
 void TidyLastAttacked(Unit& unit) {
     if (unit.LastAttacked.empty()) return;
     constexpr int64_t memory = 4000;
-    int64_t now = GetCurrentWorld()->tick;
-    FetchListed(unit.LastAttacked);
+    const int64_t now = GetCurrentWorld()->tick;
+    const Leavers leavers = GetLeavers();
     erase_if(unit.LastAttacked, [&](const UnitRefNode& node) {
-        return !node.unit || now - node.value >= memory || !IsOperational(*node.unit);
+        return !node.unit || now - node.value >= memory || (leavers.MayHold(node.unit) && !IsOperational(*node.unit));
     });
 }
 

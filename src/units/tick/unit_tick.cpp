@@ -101,6 +101,7 @@ void ForgetLastTick(Unit& unit) {
 
 void PrepareUnits() {
     WorldState& world = World();
+    if (world.isHead) ForgetOldLeavers();
     const bool forgetsPlaces = HasMapChanged();
     const UnitType* type = nullptr;  // many of the same follow one another
     bool serves = false;
@@ -114,7 +115,9 @@ void PrepareUnits() {
         }
         if (serves && unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
         UpdateMedium(unit);
-        if (world.isHead) ForgetLastTick(unit);
+        if (!world.isHead) continue;
+        ForgetLastTick(unit);
+        if (!IsOperational(unit)) NoteLeaver(unit);  // since the last tick
     }
     for (int player = 0; player < PlayerCount; player++) {
         Publish(world.resupplyCoverage[player]);
@@ -222,7 +225,7 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     }
 }
 
-// What it gives tells who follows somebody, as KeepUnitGroups takes it, and who is at rest.
+// What it gives tells who follows somebody, as KeepUnitGroups takes it, and what the steps needn't ask.
 ContactOutcome PrepareHeadWorld() {
     static std::vector<Unit*> lastUnits, lastMissiles;
     if (HasDoubles(ListUnitsOnMap(), lastUnits) || HasDoubles(ListUnits(World().missiles), lastMissiles)) {
@@ -329,32 +332,54 @@ void FlushIfChanged(Unit& unit) {
     if (unit.NotifyFlags) FlushNotifications(unit);
 }
 
-// `atRest` tells of the units by their place in the list. In the course of the steps others may come between them.
-void StepUnits(const std::vector<char>& atRest, float dt) {
-    std::vector<Unit*> asked = ListUnitsOnMap();
-    if (asked.size() != atRest.size()) asked.clear();
+// While the unit at the place has its turn, what the next ones will read is on its way: little for those at rest.
+void FetchForSteps(const std::vector<Unit*>& units, const std::vector<StepOutlook>& outlooks, size_t place) {
+    constexpr size_t nearest = 1, next = 3, soon = 6, later = 12, frontAtRest = 4 * LineOfCache;
+    auto isBusy = [&](size_t i) { return i < units.size() && !outlooks[i].isAtRest; };
+    if (isBusy(place + nearest)) FetchWhatOthersHave(*units[place + nearest]);
+    if (isBusy(place + next)) {
+        const bool looksAround = outlooks[place + next].neighbours == StepOutlook::NotAsked;
+        FetchWayAndOthers(*units[place + next], looksAround);
+    }
+    if (isBusy(place + soon))
+        FetchBelongings(*units[place + soon]);
+    else if (place + soon < units.size())
+        __builtin_prefetch(units[place + soon]->LastAttacked.data());
+    if (isBusy(place + later))
+        FetchToWrite<FrontOfUnit>(units[place + later]);
+    else if (place + later < units.size())
+        FetchToWrite<frontAtRest>(units[place + later]);
+}
+
+// The outlooks are those of the units in the list as it is now. In the course of the steps others may come between.
+void StepUnits(std::vector<StepOutlook> outlooks, float dt) {
+    const std::vector<Unit*> units = ListUnitsOnMap();
+    if (outlooks.size() != units.size()) outlooks.assign(units.size(), {});
     size_t place = 0;
-    ForEachUnit(World().units, [&](Unit& unit) {
-        const bool wasAsked = place < asked.size() && asked[place] == &unit;
-        if (wasAsked && atRest[place++])
-            StepAtRest(unit, dt);
-        else
-            HeadWorldStep(unit, dt);
+    for (const UnitNode& node : World().units) {
+        Unit& unit = *node.unit;
+        StepOutlook outlook;
+        if (place < units.size() && units[place] == &unit) {
+            FetchForSteps(units, outlooks, place);
+            outlook = outlooks[place++];
+        }
+        HeadWorldStep(unit, outlook, dt);
+        if (!IsOperational(unit)) NoteLeaver(unit);
         FlushIfChanged(unit);
-    });
+    }
 }
 
 void StepMissiles(float dt) {
     UnitsStandStill still;
     ForEachUnit(World().missiles, [&](Unit& missile) {
-        HeadWorldStep(missile, dt);
+        HeadWorldStep(missile, {}, dt);
         still.NoteStep(missile);
         FlushIfChanged(missile);
     });
 }
 
-void StepHeadWorldUnits(const std::vector<char>& atRest, float dt) {
-    StepUnits(atRest, dt);
+void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {
+    StepUnits(std::move(outlooks), dt);
     ApplyQueuedUnitCommands();
     StepMissiles(dt);
     ApplyQueuedUnitCommands();
@@ -441,7 +466,7 @@ void PerformAll(float dt) {
     if (IsWorldTick(attackPeriod, 0)) RegisterAllAttacks();
     if (decides) {
         WithdrawForces();
-        StepHeadWorldUnits(contacts.atRest, dt);
+        StepHeadWorldUnits(std::move(contacts.outlooks), dt);
     } else {
         StepReferenceWorldUnits(dt);
     }

@@ -1,0 +1,59 @@
+#include "units/tick/outlook.h"
+
+#include <algorithm>
+
+#include "core/threads/world_slot.h"
+#include "rules/units/unit_type.h"
+#include "state/relations.h"
+#include "state/units/unit_fetch.h"
+#include "state/world_state.h"
+#include "units/tick/unit_tick.h"
+#include "units/unit_queries.h"
+
+namespace {
+
+constexpr uint64_t Anybody = ~uint64_t(0);
+
+// Of the head world. It knows them once it has gone on by a tick: not after a load, nor when it was made anew.
+struct {
+    const WorldState* world = nullptr;
+    int64_t tick = -1;
+    uint64_t before = Anybody, now = 0;  // in the last tick, and in this one
+} leavers;
+
+// Friends, or enemies already and nobody who could take the unit.
+bool IsHarmless(const Unit& unit, const Unit& other) {
+    return other.Owner == unit.Owner || IsAlliedWith(unit.Owner, other.Owner) ||
+           (unit.Type->TimeToOccupyMult <= 0 && IsAtWarWith(unit.Owner, other.Owner));
+}
+
+}  // namespace
+
+Leavers GetLeavers() { return Leavers(InHeadWorld() ? leavers.before | leavers.now : Anybody); }
+
+void NoteLeaver(const Unit& unit) {
+    if (InHeadWorld() && !unit.MissileType) leavers.now |= Leavers::BitOf(&unit);
+}
+
+void ForgetOldLeavers() {
+    const WorldState* world = GetCurrentWorld();
+    const bool goesOn = leavers.world == world && leavers.tick == world->tick - 1;
+    leavers = {world, world->tick, goesOn ? leavers.now : Anybody, 0};
+}
+
+bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook) {
+    if (unit.PotentialBlockers.size() != outlook.neighbours) return false;
+    const Leavers sinceAsked(leavers.now);
+    return !leavers.now || std::ranges::none_of(unit.PotentialBlockers,
+                                                [&](const UnitRefNode& node) { return sinceAsked.MayHold(node.unit); });
+}
+
+StepOutlook LookAhead(const Unit& unit) {
+    StepOutlook outlook{.isAtRest = IsAtRest(unit)};
+    FetchListed(unit.PotentialBlockers);
+    const bool areHarmless = std::ranges::all_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+        return node.unit && IsOperational(*node.unit) && IsHarmless(unit, *node.unit);
+    });
+    if (areHarmless) outlook.neighbours = uint16_t(std::min<size_t>(unit.PotentialBlockers.size(), outlook.neighbours));
+    return outlook;
+}

@@ -405,8 +405,9 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
          [] { return !GetOffers().empty(); }},
         {"a unit that remembers one attack ten thousand times",
          [](const Nation& nation) {
-             const UnitRefNode attack{.unit = &nation.tank, .value = referenceWorld->tick, .uid = 0};
-             Ask(LastAttackers{&nation.tank, UnitRefList(10'000, attack)});
+             const UnitRefNode attack{.unit = &nation.tank, .value = int32_t(referenceWorld->tick), .uid = 0};
+             const std::vector<UnitRefNode> attacks(10'000, attack);
+             Ask(LastAttackers{&nation.tank, UnitRefList(attacks.begin(), attacks.end())});
          },
          [&] { return !tank.LastAttacked.empty(); }},
         {"selections without end",

@@ -67,7 +67,7 @@ TEST(UnitMessages, OrdersKeepWhatTheyAreThroughTheStream) {
     order.automatic = true;
     order.TimeToRecalc = referenceWorld->tick - 3;
     tank->CurrentOrder = {order};
-    tank->LastAttacked.push_back({.unit = tank, .value = referenceWorld->tick - 5000, .uid = 0});
+    tank->LastAttacked.push_back({.unit = tank, .value = int32_t(referenceWorld->tick - 5000), .uid = 0});
     tank->Position.height = 0.25f;
     tank->TargetHeadingNormal = {1, 0, 0};
     BitStream stream;

@@ -58,43 +58,22 @@ void WakeSleeper(const std::atomic<int>& number) {
     syscall(SYS_futex, &number, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
 }
 
-// The processors that the program may use, in so many groups.
-class Processors {
-  public:
-    explicit Processors(unsigned mostGroups) {
-        m_groupOf.fill(None);
-        cpu_set_t allowed;
-        CPU_ZERO(&allowed);
-        if (sched_getaffinity(0, sizeof allowed, &allowed) != 0) return;
-        m_groups = std::clamp(unsigned(CPU_COUNT(&allowed)), 1u, mostGroups);
-        for (size_t processor = 0, found = 0; processor < m_groupOf.size(); processor++)
-            if (CPU_ISSET(processor, &allowed)) m_groupOf[processor] = uint8_t(found++ % m_groups);
-    }
-    unsigned CountGroups() const { return m_groups; }
-    unsigned GetCurrentGroup() const {
-        const int processor = sched_getcpu();
-        const unsigned group = size_t(processor) < m_groupOf.size() ? m_groupOf[size_t(processor)] : 0;
-        return group < m_groups ? group : 0;
-    }
-    void KeepThreadIn(unsigned group) const {
-        cpu_set_t own;
-        CPU_ZERO(&own);
-        for (size_t processor = 0; processor < m_groupOf.size(); processor++)
-            if (m_groupOf[processor] == group) CPU_SET(processor, &own);
-        sched_setaffinity(0, sizeof own, &own);
-    }
+// The processors that the program may use.
+std::vector<int> ListProcessors() {
+    std::vector<int> processors;
+    cpu_set_t allowed;
+    if (sched_getaffinity(0, sizeof allowed, &allowed) == 0)
+        for (int processor = 0; processor < CPU_SETSIZE; processor++)
+            if (CPU_ISSET(size_t(processor), &allowed)) processors.push_back(processor);
+    return processors;
+}
 
-  private:
-    static constexpr uint8_t None = 255;
-    std::array<uint8_t, CPU_SETSIZE> m_groupOf;
-    unsigned m_groups = 1;
-};
-
-// Threads for loops of less than a millisecond. Between these they sleep. Each has its own share of the numbers, so that
-// what it works with stays in its caches; who is ready early helps the others.
+// Threads for loops of a tick. Between these they sleep, and each is woken by itself. Each has its own share of the
+// numbers, so that what it works with stays in its caches; who is ready early helps the others.
 //
-// Each keeps to processors of its own. Left to the system, two that wake together often get the same one, and the second
-// waits there till the first has done everything, while other processors have nothing to do.
+// Left to the system, two that wake together often get the same processor, and the second waits there till the first
+// has done everything, while others have nothing to do. So those for long loops keep to one each, and the one at the
+// caller's sleeps on. For short loops the system's choice is the quicker one.
 class Crew {
   public:
     // Each has to be woken, and what it works with to be brought into its caches.
@@ -105,9 +84,13 @@ class Crew {
 
     using Body = std::function<void(size_t first, size_t end)>;
 
-    Crew() : m_count(m_processors.CountGroups()), m_awake(m_count) {
-        if (m_count < 2) return;
-        for (unsigned group = 0; group < m_count; group++) std::thread([this, group] { Serve(group); }).detach();
+    enum Placing { Anywhere, OneToEachProcessor };
+
+    explicit Crew(Placing placing)
+        : m_processors(placing == OneToEachProcessor ? ListProcessors() : std::vector<int>()),
+          m_count(std::clamp(std::thread::hardware_concurrency(), 1u, MostThreads)),
+          m_awake(m_count) {
+        for (unsigned i = m_processors.empty() ? 1 : 0; i < m_count; i++) std::thread([this, i] { Serve(i); }).detach();
     }
 
     // False when one thread does better, or others have them.
@@ -115,11 +98,15 @@ class Crew {
         // A power of two: the shares stay the same while the cost changes a little.
         const unsigned threads = std::bit_floor(unsigned(std::min<double>(CountWorthwhile(cost, count), m_awake)));
         if (threads < 2 || m_taken.exchange(true, std::memory_order_acquire)) return false;
-        Loop loop{body, count, threads, (count + threads - 1) / threads, m_processors.GetCurrentGroup()};
-        for (unsigned i = 0; i < threads; i++) m_shares[i].taken.store(0, std::memory_order_relaxed);
+        Loop loop{body, count, threads, (count + threads - 1) / threads, GetPlaceOfCaller()};
+        for (unsigned i = 0; i < threads; i++) m_members[i].taken.store(0, std::memory_order_relaxed);
         m_loop = &loop;
-        loop.call = ++m_calls;  // odd while the loop is open
-        WakeNext(loop, 0);
+        const int call = ++m_calls;  // odd while the loop is open
+        for (unsigned i = 1; i < threads; i++) {
+            std::atomic<int>& ofMember = m_members[(loop.caller + i) % m_count].call;
+            ofMember = call;
+            WakeSleeper(ofMember);
+        }
         const int64_t start = SteadyClockNow();
         const size_t done = Work(loop, 0);
         cost.Note(double(SteadyClockNow() - start), done);
@@ -135,44 +122,32 @@ class Crew {
 
   private:
     static constexpr unsigned MostThreads = 8;
-    static constexpr size_t PartsOfShare = 32;
+    static constexpr size_t PartsOfShare = 8;
     struct alignas(64) Member {
-        std::atomic<int> call = 0;  // the last one to it
-    };
-    struct alignas(64) Share {
-        std::atomic<size_t> taken = 0;
+        std::atomic<int> call = 0;      // the last one to it
+        std::atomic<size_t> taken = 0;  // of its share
     };
     struct Loop {
         const Body& body;
         const size_t count;
         const unsigned threads;
         const size_t share;
-        const unsigned group;  // of the caller, who has the first share; the next groups have the next ones
-        int call = 0;
+        const unsigned caller;  // has the first share; the members after this one have the next ones
         InheritedSettings::Origin origin{};
         std::atomic<unsigned> joined = 0;
         std::atomic<bool> failed = false;
         std::exception_ptr failure = nullptr;
     };
 
-    // That takes the caller as long as many a part of the loop: everybody wakes but two others.
-    void WakeNext(const Loop& loop, unsigned share) {
-        for (unsigned next = 2 * share + 1; next <= 2 * share + 2 && next < loop.threads; next++) {
-            std::atomic<int>& call = m_members[(loop.group + next) % m_count].call;
-            call = loop.call;
-            WakeSleeper(call);
-        }
-    }
-
     // Gives how many numbers it has done.
-    size_t Work(Loop& loop, unsigned ownShare) {
+    size_t Work(Loop& loop, unsigned thread) {
         const size_t part = loop.share / PartsOfShare + 1;
         size_t done = 0;
         try {
             for (unsigned i = 0; i < loop.threads; i++) {
-                const unsigned share = (ownShare + i) % loop.threads;
+                const unsigned share = (thread + i) % loop.threads;
                 const size_t begin = share * loop.share, end = std::min(begin + loop.share, loop.count);
-                std::atomic<size_t>& taken = m_shares[share].taken;
+                std::atomic<size_t>& taken = m_members[share].taken;
                 while (taken.load(std::memory_order_relaxed) < loop.share && !loop.failed) {
                     const size_t first = begin + taken.fetch_add(part, std::memory_order_relaxed);
                     if (first >= end) break;
@@ -187,20 +162,28 @@ class Crew {
         return done;
     }
 
-    void Serve(unsigned group) {
-        m_processors.KeepThreadIn(group);
-        std::atomic<int>& call = m_members[group].call;
+    // The member whose processor it is.
+    unsigned GetPlaceOfCaller() const {
+        const auto found = std::ranges::find(m_processors, sched_getcpu());
+        return found == m_processors.end() ? 0 : unsigned(found - m_processors.begin()) % m_count;
+    }
+
+    void Serve(unsigned member) {
+        if (!m_processors.empty()) {
+            cpu_set_t own;
+            CPU_ZERO(&own);
+            for (size_t i = member; i < m_processors.size(); i += m_count) CPU_SET(size_t(m_processors[i]), &own);
+            sched_setaffinity(0, sizeof own, &own);
+        }
+        std::atomic<int>& call = m_members[member].call;
         for (int seen = 0;;) {
             SleepWhile(call, seen);
             seen = call;
             m_working++;
             if (m_calls == seen) {  // else the others were quicker
-                Loop& loop = *m_loop;
-                const unsigned share = (group + m_count - loop.group) % m_count;
-                WakeNext(loop, share);
-                loop.joined++;
-                InheritedSettings inherited(loop.origin);
-                Work(loop, share);
+                m_loop->joined++;
+                InheritedSettings inherited(m_loop->origin);
+                Work(*m_loop, (member + m_count - m_loop->caller) % m_count);
             }
             if (--m_working == 0 && m_callerSleeps) WakeSleeper(m_working);
         }
@@ -215,13 +198,12 @@ class Crew {
         m_callerSleeps = false;
     }
 
-    const Processors m_processors{MostThreads};
+    const std::vector<int> m_processors;  // the members' own; none when they have no choice to make
     const unsigned m_count;
     Relaxed<unsigned> m_awake;  // as many as the last loops found ready, and some more
     std::atomic<bool> m_taken = false;
     Loop* m_loop = nullptr;
-    std::array<Member, MostThreads> m_members;  // by group of processors
-    std::array<Share, MostThreads> m_shares;
+    std::array<Member, MostThreads> m_members;
     alignas(64) std::atomic<int> m_calls = 0;
     alignas(64) std::atomic<int> m_working = 0;
     std::atomic<bool> m_callerSleeps = false;
@@ -243,8 +225,10 @@ WorksAlone::~WorksAlone() { Alone = m_outer; }
 void ParallelForAtOnce(LoopCost& cost, size_t count, const std::function<void(size_t, size_t)>& body) {
     if (count == 0) return;
     if (!Alone && Crew::CountWorthwhile(cost, count) >= 2) {
-        static Crew& crew = *new Crew;  // never destroyed: they end with the program
-        if (crew.Run(cost, count, body)) return;
+        // Never destroyed: they end with the program.
+        static Crew &crew = *new Crew(Crew::Anywhere), &crewForLong = *new Crew(Crew::OneToEachProcessor);
+        constexpr double longLoop = 4'000'000;  // nanoseconds of work
+        if ((cost.Estimate(count) < longLoop ? crew : crewForLong).Run(cost, count, body)) return;
     }
     const int64_t start = SteadyClockNow();
     body(0, count);

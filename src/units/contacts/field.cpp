@@ -14,6 +14,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/units/unit.h"
+#include "state/units/unit_bits.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/unit_queries.h"
@@ -211,15 +212,11 @@ void ContactField::Lay(Layer& layer) {
 template <class Action>
 static void ForEachNewcomer(const std::vector<Unit*>& list, const std::vector<const Unit*>& newcomers,
                             Action&& action) {
-    // They are few: nearly all others are told from them by a bit of their address.
-    auto bitOf = [](const Unit* unit) {
-        return uint64_t(1) << (reinterpret_cast<uintptr_t>(unit) / sizeof(Unit) % 64);
-    };
-    uint64_t bits = 0;
-    for (const Unit* newcomer : newcomers) bits |= bitOf(newcomer);
-    if (!bits) return;
+    UnitBits bits;
+    for (const Unit* newcomer : newcomers) bits.Add(newcomer);
+    if (bits.IsEmpty()) return;
     for (Unit* unit : list)
-        if (bits & bitOf(unit) && std::ranges::binary_search(newcomers, unit)) action(*unit);
+        if (bits.MayHold(unit) && std::ranges::binary_search(newcomers, unit)) action(*unit);
 }
 
 void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles,

@@ -12,13 +12,11 @@
 
 namespace {
 
-constexpr uint64_t Anybody = ~uint64_t(0);
-
 // Of the head world. It knows them once it has gone on by a tick: not after a load, nor when it was made anew.
 struct {
     const WorldState* world = nullptr;
     int64_t tick = -1;
-    uint64_t before = Anybody, now = 0;  // in the last tick, and in this one
+    UnitBits before = UnitBits::Everybody(), now;  // in the last tick, and in this one
 } leavers;
 
 // Friends, or enemies already and nobody who could take the unit.
@@ -29,23 +27,23 @@ bool IsHarmless(const Unit& unit, const Unit& other) {
 
 }  // namespace
 
-Leavers GetLeavers() { return Leavers(InHeadWorld() ? leavers.before | leavers.now : Anybody); }
+UnitBits GetLeavers() { return InHeadWorld() ? leavers.before | leavers.now : UnitBits::Everybody(); }
 
 void NoteLeaver(const Unit& unit) {
-    if (InHeadWorld() && !unit.MissileType) leavers.now |= Leavers::BitOf(&unit);
+    if (InHeadWorld() && !unit.MissileType) leavers.now.Add(&unit);
 }
 
 void ForgetOldLeavers() {
     const WorldState* world = GetCurrentWorld();
     const bool goesOn = leavers.world == world && leavers.tick == world->tick - 1;
-    leavers = {world, world->tick, goesOn ? leavers.now : Anybody, 0};
+    leavers = {world, world->tick, goesOn ? leavers.now : UnitBits::Everybody(), {}};
 }
 
 bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook) {
     if (unit.PotentialBlockers.size() != outlook.neighbours) return false;
-    const Leavers sinceAsked(leavers.now);
-    return !leavers.now || std::ranges::none_of(unit.PotentialBlockers,
-                                                [&](const UnitRefNode& node) { return sinceAsked.MayHold(node.unit); });
+    return leavers.now.IsEmpty() || std::ranges::none_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+               return leavers.now.MayHold(node.unit);
+           });
 }
 
 StepOutlook LookAhead(const Unit& unit) {

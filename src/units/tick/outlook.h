@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-struct Unit;
+#include "state/units/unit_bits.h"
 
 // What the head world asks of every unit before the steps, several threads at once, so that the step itself needn't
 // look at others far away. It holds for one tick.
@@ -17,20 +17,11 @@ struct StepOutlook {
 StepOutlook LookAhead(const Unit& unit);
 bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook);
 
-// Units that have died or gone aboard others of late, told apart by a bit of their address: of the rest a tick knows
-// without a look at them that they are still in play.
-class Leavers {
-  public:
-    explicit Leavers(uint64_t bits) : m_bits(bits) {}
-    bool MayHold(const Unit* unit) const { return m_bits & BitOf(unit); }
-    static uint64_t BitOf(const Unit* unit) { return uint64_t(1) << (reinterpret_cast<uintptr_t>(unit) / 64 % 64); }
-
-  private:
-    uint64_t m_bits;
-};
+// Units that have died or gone aboard others of late: of the rest a tick knows without a look at them that they are
+// still in play.
 // Those of this tick and of the one before it, in which others may still have them in their lists. Only the head world
 // knows; elsewhere all may have left.
-Leavers GetLeavers();
+UnitBits GetLeavers();
 // To be said when a unit dies or goes aboard, and when one that did joins the list of another.
 void NoteLeaver(const Unit& unit);
 void ForgetOldLeavers();  // as a tick begins

@@ -66,7 +66,7 @@ void TidyLastAttacked(Unit& unit) {
     if (unit.LastAttacked.empty()) return;
     constexpr int64_t memory = 4000;
     const int64_t now = GetCurrentWorld()->tick;
-    const Leavers leavers = GetLeavers();
+    const UnitBits leavers = GetLeavers();
     erase_if(unit.LastAttacked, [&](const UnitRefNode& node) {
         return !node.unit || now - node.value >= memory || (leavers.MayHold(node.unit) && !IsOperational(*node.unit));
     });

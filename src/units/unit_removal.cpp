@@ -138,9 +138,10 @@ std::mutex ownedUnitsLock;
 OrderedUnits& GetOrderedUnits() {
     OrderedUnits& ordered = orderedUnits[InHeadWorld()];
     if (ordered.IsOf(ThisWorld())) return ordered;
-    ordered = {};
+    OrderedUnits old = std::exchange(ordered, {});
     ordered.world = &ThisWorld();
     ordered.units = ListUnits(ThisWorld().units);
+    ordered.isWithoutDoubles = old.isWithoutDoubles && !old.units.empty() && old.units == ordered.units;
     ordered.areAmongFriends.resize(ordered.units.size());
     ordered.lowestKeys.reserve(ordered.units.size());
     const UnitType* type = nullptr;

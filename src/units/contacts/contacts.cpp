@@ -120,7 +120,6 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& acti
 void BeginTick(Unit& unit) {
     if (unit.NotifyFlags) unit.NotifyFlags = 0;
     if (unit.TargetedCount) unit.TargetedCount = 0;
-    if (unit.AutoTargetedCount) unit.AutoTargetedCount = 0;
     if (unit.MissileType) return;
     UpdateMedium(unit);
     if (IsOperational(unit)) return;
@@ -138,11 +137,6 @@ void NoteAttacked(const Unit& unit, ContactFinding& finding) {
     }
 }
 
-void CountAttack(Unit& target) {
-    if (target.TargetedCount < 255) target.TargetedCount++;
-    if (target.MissileType && target.ContactSubject) target.ContactSubject->targetedCount = target.TargetedCount;
-}
-
 // All have begun the tick.
 void CountAttacks(const std::vector<Unit*>& units, const std::vector<ContactFinding>& findings) {
     for (size_t i = 0; i < units.size(); i++) {
@@ -151,11 +145,11 @@ void CountAttacks(const std::vector<Unit*>& units, const std::vector<ContactFind
             FetchToWrite<2 * LineOfCache>(findings[i + lead].attacked);
         if (!findings[i].attacked) continue;
         if (!findings[i].attacksMore) {
-            CountAttack(*findings[i].attacked);
+            CountAsTarget(*findings[i].attacked);
             continue;
         }
         for (const UnitOrder& order : units[i]->CurrentOrder)
-            if (order.kind == otAttack && order.target) CountAttack(*order.target);
+            if (order.kind == otAttack && order.target) CountAsTarget(*order.target);
     }
 }
 

@@ -43,7 +43,11 @@ bool HasLeftInTick(const Unit& unit) {
 }
 
 void NoteLeaver(const Unit& unit) {
-    if (!InHeadWorld() || unit.MissileType) return;
+    if (!InHeadWorld()) return;
+    if (unit.MissileType) {
+        if (unit.ContactSubject) unit.ContactSubject->hasEnded = true;
+        return;
+    }
     leavers.now.Add(&unit);
     if (leavers.ofNow.size() <= FewLeavers) leavers.ofNow.push_back(&unit);
 }

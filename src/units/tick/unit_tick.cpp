@@ -123,6 +123,12 @@ void RevealBlockers() {
     });
 }
 
+bool HasDoubles(const UnitList& list) {
+    std::vector<Unit*> units = ListUnits(list);
+    std::ranges::sort(units);
+    return std::ranges::adjacent_find(units) != units.end();
+}
+
 // One that stands twice in a list would move twice: the second entry goes.
 void DropDoubles(UnitList& list, const char* kind) {
     const UnitWalk seen;
@@ -160,8 +166,8 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
 // What it gives tells who follows somebody, as KeepUnitGroups takes it, and what the steps needn't ask.
 ContactOutcome PrepareHeadWorld() {
     if (MayHoldDoubles()) {
-        DropDoubles(World().units, "unit");
-        DropDoubles(World().missiles, "missile");
+        if (HasDoubles(World().units)) DropDoubles(World().units, "unit");
+        if (HasDoubles(World().missiles)) DropDoubles(World().missiles, "missile");
         NoteWithoutDoubles();
     }
     RevealBlockers();

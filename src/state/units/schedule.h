@@ -29,11 +29,30 @@ struct ContactSubject {
     uint16_t defenders = 0;     // players who see it and may want to stop it; after them nobody, who owns some units
 };
 
+// A subject by its number, since a large war has millions of events. Subjects stay where they are.
+class ContactSubjectRef {
+  public:
+    ContactSubjectRef() = default;
+    ContactSubjectRef(const ContactSubject* subject) : m_index(subject->index) {}
+    ContactSubject& operator*() const { return Blocks[m_index / BlockSize][m_index % BlockSize]; }
+    ContactSubject* operator->() const { return &**this; }
+    friend bool operator==(ContactSubjectRef, ContactSubjectRef) = default;
+    uint32_t GetIndex() const { return m_index; }
+
+    static constexpr size_t BlockSize = 4096, MostBlocks = 4096;
+    static std::array<ContactSubject*, MostBlocks> Blocks;
+
+  private:
+    uint32_t m_index = 0;
+};
+
 struct ContactEvent {
-    ContactSubject* subject = nullptr;
+    ContactSubjectRef subject;
     uint32_t generation = 0;  // of the subject, when the event was made
     int32_t parameter = 0;    // coverage: the checked missile types
-    int64_t tick = 0;         // of the world
+    uint32_t overdueAt = 0;   // the tick of the world after the one in which it is due; that may be before the first
+
+    int64_t DueAt() const { return int64_t(overdueAt) - 1; }
 };
 
 // Events about others, the next one in front; the rest as a heap has them.

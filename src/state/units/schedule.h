@@ -128,18 +128,20 @@ struct ContactSchedule {
     // nearer.
     std::array<int32_t, ContactKindCount> nextDue{}, nextSearch{};
 
+    // The next line: what those look at for whom nothing is due.
     std::vector<ContactEvent> watchers;
+    ReachByClass strike{};  // of the last search for targets
+
     uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
     uint16_t LauncherNotifiedMask = 0;
     // As the units' steps begin.
-    std::vector<ContactEvent> missilesToStop;  // of those in range, as far as the loaded weapons reach
-    InterceptReach interceptReach;             // of these weapons
+    InterceptReach interceptReach;             // of the loaded weapons
+    std::vector<ContactEvent> missilesToStop;  // of those in range, as far as these weapons reach
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
     // Of those in range. The owner knows them; they are listed only in a tick in which the unit is expected to look for
     // some.
     std::vector<ContactEvent> knownTargets;
     int64_t knownTargetsTick = -1;
-    ReachByClass strike{};  // of the last search for targets
     std::array<ContactQueue, ContactSlotCount> queues;
 };
 

@@ -88,7 +88,7 @@ inline void FetchWhatOthersHave(const Unit& unit) {
     const ContactSchedule& schedule = *unit.ContactSchedule;
     if (unit.HasMissilesInRange)
         for (const ContactEvent& event : schedule.missilesToStop) __builtin_prefetch(event.subject->unit);
-    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.front().subject->unit);
+    if (schedule.hasMissilesComing) __builtin_prefetch(&*schedule.missilesComing.front().subject);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it

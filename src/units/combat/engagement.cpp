@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <bitset>
 #include <limits>
 
 #include "core/geometry/near_places.h"
@@ -243,10 +244,11 @@ class Engagement {
 
     void CountSpareWeapons() {
         ReleaseWeapons(unit);
-        for (const UnitOrder& order : unit.CurrentOrder) {
-            if (order.kind == otWait) break;
-            if (order.kind == otAttack) ReserveWeaponsFor(unit, order, true);
-        }
+        if (unit.CurrentOrder.MayHold(otAttack))
+            for (const UnitOrder& order : unit.CurrentOrder) {
+                if (order.kind == otWait) break;
+                if (order.kind == otAttack) ReserveWeaponsFor(unit, order, true);
+            }
         for (const MissileLoadEntry& entry : unit.Missiles)
             if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
                 weapons++;
@@ -371,21 +373,21 @@ class Engagement {
     std::vector<Unit*> ListAttackersInRange() const {
         std::vector<Unit*> attackers;
         if (!MayHoldEvents(contacts, UnitsInRange)) return attackers;
-        // Both lists may be long: most contacts are told from the attackers by a bit of their number.
-        auto bitOf = [](ContactSubjectRef subject) { return uint64_t(1) << subject.GetIndex() % 64; };
+        // Both lists may be long: nearly all contacts are told from the attackers by a bit of their number.
+        std::bitset<1024> bits;
+        auto bitOf = [&](ContactSubjectRef subject) { return subject.GetIndex() % bits.size(); };
         std::vector<ContactSubjectRef> sought;
-        uint64_t bits = 0;
         FetchListed(unit.LastAttacked);
         for (const UnitRefNode& node : unit.LastAttacked)
             if (node.unit) __builtin_prefetch(node.unit->ContactSchedule.get());
         for (const UnitRefNode& node : unit.LastAttacked) {
             if (!node.unit || !node.unit->ContactSchedule || !IsOperational(*node.unit)) continue;
             sought.push_back(node.unit->ContactSchedule->subject);
-            bits |= bitOf(sought.back());
+            bits.set(bitOf(sought.back()));
         }
         std::vector<char> isInRange(sought.size());
         for (const ContactEvent& event : contacts.queues[UnitsInRange].events) {
-            if (!(bits & bitOf(event.subject))) continue;
+            if (!bits[bitOf(event.subject)]) continue;
             const auto found = std::ranges::find(sought, event.subject);
             if (found != sought.end() && IsCurrent(event)) isInRange[size_t(found - sought.begin())] = true;
         }

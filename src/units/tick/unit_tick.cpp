@@ -274,10 +274,12 @@ void FetchForSteps(const std::vector<Unit*>& units, const std::vector<StepOutloo
         const bool looksAround = outlooks[place + next].neighbours == StepOutlook::NotAsked;
         FetchWayAndOthers(*units[place + next], looksAround);
     }
-    if (isBusy(place + soon))
+    if (isBusy(place + soon)) {
         FetchBelongings(*units[place + soon]);
-    else if (place + soon < units.size())
+    } else if (place + soon < units.size()) {
         __builtin_prefetch(units[place + soon]->LastAttacked.data());
+        __builtin_prefetch(units[place + soon]->Delays.data());
+    }
     if (isBusy(place + later))
         FetchToWrite<FrontOfUnit>(units[place + later]);
     else if (place + later < units.size())

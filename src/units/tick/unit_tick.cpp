@@ -76,7 +76,11 @@ bool HasMapChanged() {
 
 void PublishServiceAreas() {
     WorldState& world = World();
-    for (const Unit* unit : ListServersOnMap()) {
+    const std::vector<Unit*>& servers = ListServersOnMap();
+    for (size_t i = 0; i < servers.size(); i++) {
+        constexpr size_t lead = 16;
+        if (i + lead < servers.size()) FetchMemory<LineOfCache>(servers[i + lead]);
+        const Unit* unit = servers[i];
         if (unit->Owner < 0 || unit->Owner >= PlayerCount) continue;
         if (const float range = GetResupplyRangeForUnit(*unit->Type, *unit); range > 0)
             world.resupplyCoverage[unit->Owner].staging.push_back({unit->Position, range});
@@ -237,14 +241,23 @@ void RegisterAllAttacks() {
         for (const UnitOrder& order : units[i]->CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
     });
+    std::vector<std::pair<Unit*, const Unit*>> attacks;
+    for (size_t i = 0; i < units.size(); i++)
+        if (targets[i]) attacks.emplace_back(units[i], targets[i]);
     const UnitWalk registered;
-    for (size_t i = 0; i < units.size(); i++) {
-        constexpr size_t lead = 16;
-        if (i + lead < units.size() && targets[i + lead]) {
-            FetchMemory<FrontOfUnit>(units[i + lead]);
-            FetchMemory<FrontOfUnit>(targets[i + lead]);
+    for (size_t i = 0; i < attacks.size(); i++) {
+        constexpr size_t soon = 5, later = 12;
+        if (i + later < attacks.size()) {
+            FetchMemory<FrontOfUnit>(attacks[i + later].first);
+            FetchMemory<FrontOfUnit>(attacks[i + later].second);
         }
-        if (targets[i] && !registered.IsMarked(*units[i])) RegisterAttacks(*units[i], registered);
+        if (i + soon < attacks.size()) {
+            const auto& [attacker, target] = attacks[i + soon];
+            __builtin_prefetch(&GetVisitStamp(*attacker, registered.Slot()), 1);
+            if (target->Owner >= 0) __builtin_prefetch(&attacker->Visibility[target->Owner]);
+            __builtin_prefetch(target->LastAttacked.data(), 1);
+        }
+        if (Unit& unit = *attacks[i].first; !registered.IsMarked(unit)) RegisterAttacks(unit, registered);
     }
 }
 

@@ -16,6 +16,7 @@
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 class Contacts : public UnitWorld {
   protected:
@@ -74,6 +75,14 @@ TEST_F(Contacts, ATargetIsSeenAsSoonAsItIsInRange) {
     ResetContacts(ship);
     Look(2);
     EXPECT_FALSE(mine.vis || mine.ghost || partners.ghost);
+}
+
+// Else each tick of a long war would ask more of them.
+TEST_F(Contacts, TheLostAreNoNewcomers) {
+    Look();
+    enemy.power = -1;
+    RemoveDeadUnits();
+    EXPECT_TRUE(ListNewcomers().empty());
 }
 
 // Mods can make a speed negative.

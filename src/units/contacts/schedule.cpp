@@ -79,8 +79,8 @@ std::vector<const Unit*> ListNewcomers() {
     std::lock_guard guard(subjectLock);
     std::erase_if(newcomers, [](const ContactSubject* subject) {
         const Unit* unit = subject->unit;
-        // Who is aboard another unit is noted when it comes back; cities are no contacts.
-        return !unit || !unit->OnMap || unit->City || unit->ContactSchedule->RadarReady;
+        // Who is aboard another unit is noted when it comes back, the lost never do, and cities are no contacts.
+        return !unit || !IsOperational(*unit) || unit->City || unit->ContactSchedule->RadarReady;
     });
     std::vector<const Unit*> units;
     for (const ContactSubject* subject : newcomers) units.push_back(subject->unit);

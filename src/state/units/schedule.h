@@ -22,12 +22,17 @@ struct ContactSubject {
     uint32_t generation = 0;
     uint32_t index : 31 = 0;          // no other one has it
     bool isLookedAtAnew : 1 = false;  // in this tick: nobody's target until that has been done
-    // Of a missile, as the steps begin: all that those in whose range it flies ask of it, and there are many.
+    // Of a missile: all that those in whose range it flies ask of it, and there are many. NoteDefenders sets it as the
+    // steps begin.
     Vec3 place;
-    int8_t unitClass = 0;
-    uint8_t targetedCount = 0;  // grows as units fire
-    uint16_t defenders = 0;     // players who see it and may want to stop it; after them nobody, who owns some units
+    uint32_t unitClass : 4 = 0;
+    uint32_t defenders : 11 = 0;  // players who see it and may want to stop it; after them nobody, who owns some units
+    uint32_t targetedCount : 8 = 0;  // its TargetedCount, see CountAsTarget
+    uint32_t expectedCount : 8 = 0;  // units that wait for it to come into range
+    bool hasEnded : 1 = false;       // see NoteLeaver
 };
+
+static_assert(sizeof(ContactSubject) == 32);
 
 struct ContactEvent {
     ContactSubject* subject = nullptr;

@@ -176,9 +176,10 @@ struct alignas(64) Unit {
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     uint16_t KnownTo = EveryPlayer;
     uint8_t TargetedCount = 0;
-    uint8_t AutoTargetedCount = 0;
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
+    bool CarriesFollowers = true;  // as its guests were tidied
+    uint32_t GuestsTidiedAt = 0;   // the count of guests' changes then, see NoteGuestChange
 
     std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world
     ::ContactSubject* ContactSubject = nullptr;          // while it has a schedule
@@ -213,8 +214,6 @@ struct alignas(64) Unit {
     mutable UnitPlaceCache Place;
     DeepPtr<::MissileAnimationData> MissileAnimationData;  // of a missile that leaves its launcher
     std::unique_ptr<FlightCurve> BBez;                     // of a ballistic one
-    uint32_t GuestsTidiedAt = 0;                           // the count of guests' changes then, see NoteGuestChange
-    bool CarriesFollowers = true;                          // as they were tidied
 
     // What others ask of it.
     ::City* City = nullptr;  // set for the objects that stand for cities

@@ -41,7 +41,7 @@ inline bool MayUseWeapons(const Unit& unit) { return unit.CurrentOrder.MayHold(o
 
 // What a step comes to through the unit, whose front must have come.
 inline void FetchBelongings(const Unit& unit) {
-    if (MayEngage(unit)) __builtin_prefetch(unit.ContactSchedule.get());
+    if (MayEngage(unit)) FetchMemory<3 * LineOfCache>(unit.ContactSchedule.get());  // to its targets
     if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
         FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());

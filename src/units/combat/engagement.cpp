@@ -81,8 +81,8 @@ class MissilesComing {
         for (size_t next = 0; next < due.items.size(); next++) {
             const ContactEvent& event = events[due.items[next]];
             if (IsCurrent(event))
-                coming.push_back({event.subject, event.generation, GetRank(event.subject->targetedCount, int32_t(next)),
-                                  event.tick});
+                coming.push_back({event.subject, event.generation,
+                                  GetRank(CountTargeting(*event.subject), int32_t(next)), event.tick});
             add(2 * due.items[next] + 1);
             add(2 * due.items[next] + 2);
         }
@@ -90,22 +90,21 @@ class MissilesComing {
     }
 
     // Null when none is on its way.
-    static Unit* FindLeastTargeted(const std::vector<ContactEvent>& coming) {
-        Unit* found = nullptr;
+    static ContactSubject* FindLeastTargeted(const std::vector<ContactEvent>& coming) {
+        ContactSubject* found = nullptr;
         int32_t lowest = std::numeric_limits<int32_t>::max();
         for (const ContactEvent& event : coming) {
             if (event.parameter > lowest) break;
-            if (GetRank(event.subject->targetedCount, event.parameter % Places) >= lowest) continue;
-            Unit& missile = *event.subject->unit;
-            if (!IsCurrent(event) || !IsOperational(missile)) continue;
-            const int32_t rank = GetRank(CountTargeting(missile), event.parameter % Places);
-            if (rank >= lowest) continue;
+            const int32_t rank = GetRank(CountTargeting(*event.subject), event.parameter % Places);
+            if (rank >= lowest || !IsCurrent(event) || event.subject->hasEnded) continue;
             lowest = rank;
-            found = &missile;
+            found = event.subject;
         }
         return found;
     }
-    static int CountTargeting(const Unit& missile) { return missile.TargetedCount + missile.AutoTargetedCount; }
+    static int CountTargeting(const ContactSubject& missile) {
+        return int(missile.targetedCount + missile.expectedCount);
+    }
 
   private:
     static constexpr int32_t Places = 1 << 20;
@@ -289,12 +288,11 @@ class Engagement {
 
         // Those that are covered wait while others approach that nobody has taken on.
         constexpr int many = 1024;
-        Unit* next = MissilesComing::FindLeastTargeted(contacts.missilesComing);
+        ContactSubject* next = MissilesComing::FindLeastTargeted(contacts.missilesComing);
         const int fewest = next ? MissilesComing::CountTargeting(*next) : many;
         for (Unit* missile : covered)
             if (missile->TargetedCount < fewest + MinMissilesPerTarget) FireInterceptor(*missile);
-        if (!fired && next && next->AutoTargetedCount < 255) next->AutoTargetedCount++;
-        if (next) next->ContactSubject->targetedCount = uint8_t(std::min(MissilesComing::CountTargeting(*next), 255));
+        if (!fired && next && next->expectedCount < 255) next->expectedCount++;
     }
 
     // ---- Units ----
@@ -476,14 +474,22 @@ static bool StaysAsItIs(const Unit& unit) {
                                               [&](int kind) { return HasOrderOfKind(unit, kind); });
 }
 
+void CountAsTarget(Unit& target) {
+    if (target.TargetedCount == std::numeric_limits<uint8_t>::max()) return;
+    target.TargetedCount++;
+    if (target.MissileType && target.ContactSubject) target.ContactSubject->targetedCount = target.TargetedCount;
+}
+
 static uint16_t DefenderBit(int player) { return uint16_t(1 << (player < 0 ? MaxPlayers : player)); }
 
 void NoteDefenders(const Unit& missile) {
     if (!missile.ContactSubject) return;
     ContactSubject& subject = *missile.ContactSubject;
     subject.place = missile.Position.vector;
-    subject.unitClass = int8_t(GetEffectiveClass(missile));
+    subject.unitClass = uint32_t(GetEffectiveClass(missile)) & 15;
     subject.targetedCount = missile.TargetedCount;
+    subject.expectedCount = 0;
+    subject.hasEnded = !IsOperational(missile);
     subject.defenders = 0;
     auto note = [&](int player) {
         if (IsAimedAtFriendsOf(player, missile)) subject.defenders |= DefenderBit(player);

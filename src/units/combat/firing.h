@@ -15,6 +15,7 @@ void SeparateWarheads(Unit& missile);
 
 // What units do without orders. Each tells whether something was fired.
 void NoteDefenders(const Unit& missile);  // who may want to stop it; before units prepare
+void CountAsTarget(Unit& target);         // somebody takes aim at it
 void PrepareEngagement(Unit& unit);       // before the steps of units; many may have their turn at once
 // The parameter of an event about somebody in range: how long he stays too far for the unit's own weapons.
 int32_t NoteDistance(const Unit& unit, const Unit& other, double km);

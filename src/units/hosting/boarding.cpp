@@ -87,8 +87,9 @@ bool IsCarriedBy(const Unit& unit, const Unit& carrier) {
 }
 
 void SetHost(Unit& unit, Unit* host) {
+    NoteGuestChangeOf(unit.Host);
     unit.Host = host && !IsCarriedBy(*host, unit) ? host : nullptr;
-    NoteGuestChange();
+    NoteGuestChangeOf(unit.Host);
 }
 
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {

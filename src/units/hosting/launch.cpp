@@ -11,6 +11,7 @@
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/firing.h"
 #include "units/movement/motion.h"
 #include "units/tick/reactions.h"
 #include "units/unit_life.h"
@@ -73,7 +74,7 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
     world.missiles.push_front({missile, 0});
     HashMissile(world, missile);
     if (!world.isHead) return missile;
-    if (targetUnit && targetUnit->TargetedCount < 255) targetUnit->TargetedCount++;
+    if (targetUnit) CountAsTarget(*targetUnit);
     if (!launcher->MissileType) PostLaunchEvent(*launcher, *missile, targetUnit, aim.mapX, aim.mapY);
     return missile;
 }

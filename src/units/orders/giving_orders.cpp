@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <limits>
 
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
@@ -12,6 +11,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/reach.h"
@@ -138,8 +138,7 @@ class OrderGiving {
     void GiveAttack() {
         Remove({otGoto, otDisassemble, otChangeAttackState});
         if (MovesByItself(*unit.Type)) DropPatrol();
-        if (order.target && order.target->TargetedCount < std::numeric_limits<uint8_t>::max())
-            order.target->TargetedCount++;
+        if (order.target) CountAsTarget(*order.target);
         if (KeepsEarlierAttacks(unit, order)) {
             Insert(std::ranges::find_if(orders, [](const UnitOrder& other) { return other.kind != otAttack; }));
             return;

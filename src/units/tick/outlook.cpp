@@ -30,7 +30,11 @@ bool IsHarmless(const Unit& unit, const Unit& other) {
 UnitBits GetLeavers() { return InHeadWorld() ? leavers.before | leavers.now : UnitBits::Everybody(); }
 
 void NoteLeaver(const Unit& unit) {
-    if (InHeadWorld() && !unit.MissileType) leavers.now.Add(&unit);
+    if (!InHeadWorld()) return;
+    if (!unit.MissileType)
+        leavers.now.Add(&unit);
+    else if (unit.ContactSubject)
+        unit.ContactSubject->hasEnded = true;
 }
 
 void ForgetOldLeavers() {

@@ -97,7 +97,7 @@ void NoteServiceAreas(WorldState& world, const Unit& unit) {
 // What the head world has noted about the unit.
 void ForgetLastTick(Unit& unit) {
     unit.NotifyFlags = 0;
-    unit.TargetedCount = unit.AutoTargetedCount = 0;
+    unit.TargetedCount = 0;
 }
 
 void PrepareUnits() {

@@ -81,18 +81,18 @@ class Flights {
         Unit& missile = *m_missiles[i];
         if (!OnlyFlies(missile)) return;
         UnitOrder& order = missile.CurrentOrder.front();
-        const FlightState before(missile);
+        m_before[i] = FlightState(missile);
         const Vec3 place = missile.Position.vector;
         StepHeadingTurn(missile, dt);
         if (FliesOn(missile, order, dt) && missile.RangeLeft > 0 &&
             MayBeWithinKm(place, missile.Position.vector, FarthestFlightAheadKm)) {
             m_flights[i] = {true, order.target, missile.Host};
-            m_before[i] = before;
         } else {
-            before.PutBack(missile);
+            m_before[i].PutBack(missile);
         }
     }
 
+    bool IsAhead(size_t i) const { return m_flights[i].isAhead; }
     // Whether the missile needs no step any more.
     bool BeginTurn(size_t i) {
         m_turn = i;
@@ -124,7 +124,7 @@ class Flights {
 
     std::vector<Unit*> m_missiles;  // none but while they have their steps
     std::vector<Flight> m_flights;
-    std::vector<FlightState> m_before;  // of those ahead
+    std::vector<FlightState> m_before;  // of those that have flown or tried
     size_t m_turn = 0;
     std::vector<const Unit*> m_hit;
     UnitBits m_hitBits;
@@ -136,12 +136,13 @@ void StepInTurn(Unit& missile, float dt) {
     if (missile.NotifyFlags) FlushNotifications(missile);
 }
 
-// While the missile at the place flies, what the next ones will read is on its way.
-void FetchForFlights(const std::vector<Unit*>& missiles, size_t place, size_t end) {
+// While the missile at the place has its turn, what the next ones will read is on its way.
+template <class Moves>
+void FetchForNext(const std::vector<Unit*>& missiles, size_t place, const Moves& moves) {
     constexpr size_t next = 3, soon = 6, later = 12;
-    if (place + next < end) FetchWayAndOthers(*missiles[place + next]);
-    if (place + soon < end) FetchBelongings(*missiles[place + soon]);
-    if (place + later < end) FetchToWrite<FrontOfUnit>(missiles[place + later]);
+    if (moves(place + next)) FetchWayAndOthers(*missiles[place + next]);
+    if (moves(place + soon)) FetchBelongings(*missiles[place + soon]);
+    if (moves(place + later)) FetchToWrite<FrontOfUnit>(missiles[place + later]);
 }
 
 // Before the steps: who may fly does, and what explosions will ask of everybody is looked up.
@@ -154,7 +155,7 @@ void FlyAhead(const std::vector<Unit*>& missiles, UnitsStandStill& still, float 
                 still.LookAtUnits(i - count);
                 continue;
             }
-            FetchForFlights(missiles, i, std::min(end, count));
+            FetchForNext(missiles, i, [&](size_t place) { return place < std::min(end, count); });
             still.LookAtMissile(i);
             flights.FlyAhead(i, dt);
         }
@@ -178,7 +179,9 @@ void StepMissiles(float dt) {
 
     const std::vector<Unit*> missiles = ListUnits(list);
     FlyAhead(missiles, still, dt);
+    auto hasStep = [&](size_t place) { return place < missiles.size() && !flights.IsAhead(place); };
     for (size_t i = 0; i < missiles.size(); i++) {
+        FetchForNext(missiles, i, hasStep);
         if (flights.BeginTurn(i)) {
             still.PassOver();
             continue;

@@ -20,11 +20,13 @@
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "rules/missiles/values.h"
+#include "rules/units/values.h"
 #include "seams/leaders.h"
 #include "seams/plans.h"
 #include "seams/scripts.h"
 #include "seams/units.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/dummy_units.h"
 #include "state/units/queued_units.h"
@@ -101,21 +103,31 @@ struct OrderedUnits {
     std::vector<Unit*> units;
     // For drawing: no unit up to there ever has a lower one with its type.
     std::vector<int32_t> lowestKeys;
-    // Those whose type can have guests; nothing until somebody asks.
-    std::optional<std::vector<Unit*>> hosts;
+    // Those whose type can have guests, and those whose type may serve others; nothing until somebody asks.
+    std::optional<std::vector<Unit*>> hosts, servers;
+    bool isWithoutDoubles = false;
+    // By unit, of the head world: only friends stand around it, as the alliances were then. Others come near it only in
+    // the contacts, which tell so anew in each tick; whoever joins the list, or is in a new one, hasn't been asked.
+    std::vector<char> areAmongFriends;
+    ByPlayer<uint32_t> alliesThen{};
 
     static bool MayHost(const Unit& unit) { return unit.Type->HostingSlotCount > 0; }
+    static bool MayServe(const Unit& unit) { return MayServeOthers(*unit.Type); }
     bool IsOf(const WorldState& other) const { return world == &other && units.size() == other.units.size(); }
     void Add(Unit& unit, size_t place) {
         const int32_t key = GetLowestDrawSortKey(*unit.Type);
         units.insert(units.begin() + ptrdiff_t(place), &unit);
+        areAmongFriends.insert(areAmongFriends.begin() + ptrdiff_t(place), false);
         lowestKeys.insert(lowestKeys.begin() + ptrdiff_t(place), place ? lowestKeys[place - 1] : key);
         for (size_t i = place; i < lowestKeys.size() && lowestKeys[i] > key; i++) lowestKeys[i] = key;
         if (MayHost(unit)) hosts.reset();
+        if (MayServe(unit)) servers.reset();
     }
     void Remove(size_t place) {
         if (hosts && MayHost(*units[place])) std::erase(*hosts, units[place]);
+        if (servers && MayServe(*units[place])) std::erase(*servers, units[place]);
         units.erase(units.begin() + ptrdiff_t(place));
+        areAmongFriends.erase(areAmongFriends.begin() + ptrdiff_t(place));
         lowestKeys.erase(lowestKeys.begin() + ptrdiff_t(place));
     }
 };
@@ -126,7 +138,11 @@ std::mutex ownedUnitsLock;
 OrderedUnits& GetOrderedUnits() {
     OrderedUnits& ordered = orderedUnits[InHeadWorld()];
     if (ordered.IsOf(ThisWorld())) return ordered;
-    ordered = {&ThisWorld(), ListUnits(ThisWorld().units), {}, {}};
+    OrderedUnits old = std::exchange(ordered, {});
+    ordered.world = &ThisWorld();
+    ordered.units = ListUnits(ThisWorld().units);
+    ordered.isWithoutDoubles = old.isWithoutDoubles && !old.units.empty() && old.units == ordered.units;
+    ordered.areAmongFriends.resize(ordered.units.size());
     ordered.lowestKeys.reserve(ordered.units.size());
     const UnitType* type = nullptr;
     int32_t lowest = std::numeric_limits<int32_t>::max();
@@ -154,15 +170,51 @@ const std::vector<Unit*>& ListUnitsOnMap() {
     return GetOrderedUnits().units;
 }
 
-const std::vector<Unit*>& ListHostsOnMap() {
+template <class IsOne>
+static const std::vector<Unit*>& ListSome(std::optional<std::vector<Unit*>> OrderedUnits::*some, const IsOne& isOne) {
     std::lock_guard hold(ownedUnitsLock);
     OrderedUnits& ordered = GetOrderedUnits();
-    if (!ordered.hosts) {
-        ordered.hosts.emplace();
-        std::ranges::copy_if(ordered.units, std::back_inserter(*ordered.hosts),
-                             [](const Unit* unit) { return OrderedUnits::MayHost(*unit); });
+    std::optional<std::vector<Unit*>>& known = ordered.*some;
+    if (!known) {
+        known.emplace();
+        std::ranges::copy_if(ordered.units, std::back_inserter(*known), [&](const Unit* unit) { return isOne(*unit); });
     }
-    return *ordered.hosts;
+    return *known;
+}
+const std::vector<Unit*>& ListHostsOnMap() { return ListSome(&OrderedUnits::hosts, OrderedUnits::MayHost); }
+const std::vector<Unit*>& ListServersOnMap() { return ListSome(&OrderedUnits::servers, OrderedUnits::MayServe); }
+
+static ByPlayer<uint32_t> ListAllies() {
+    ByPlayer<uint32_t> allies;
+    for (int player = 0; player < MaxPlayers; player++) allies[player] = GetAllyMask(player);
+    return allies;
+}
+
+void NoteWhoIsAmongFriends(const std::vector<StepOutlook>& outlooks) {
+    std::lock_guard hold(ownedUnitsLock);
+    OrderedUnits& ordered = GetOrderedUnits();
+    if (outlooks.size() != ordered.units.size()) return ordered.areAmongFriends.assign(ordered.units.size(), false);
+    std::ranges::transform(outlooks, ordered.areAmongFriends.begin(), &StepOutlook::isAmongFriends);
+    ordered.alliesThen = ListAllies();
+}
+
+std::vector<Unit*> ListUnitsNearStrangers() {
+    std::lock_guard hold(ownedUnitsLock);
+    const OrderedUnits& ordered = GetOrderedUnits();
+    if (ordered.alliesThen != ListAllies()) return ordered.units;
+    std::vector<Unit*> found;
+    for (size_t i = 0; i < ordered.units.size(); i++)
+        if (!ordered.areAmongFriends[i]) found.push_back(ordered.units[i]);
+    return found;
+}
+
+bool MayHoldDoubles() {
+    std::lock_guard hold(ownedUnitsLock);
+    return !GetOrderedUnits().isWithoutDoubles;
+}
+void NoteWithoutDoubles() {
+    std::lock_guard hold(ownedUnitsLock);
+    GetOrderedUnits().isWithoutDoubles = true;
 }
 
 bool HasManyUnits() { return ThisWorld().units.size() >= ManyUnits; }
@@ -258,15 +310,12 @@ void DropAlerts(uint32_t players) {
 
 constexpr int64_t SweepPeriod = 60;
 
-// From the place on; the end without one.
+// From the place on; the end without one. Most have been in play all the time, and needn't be looked at.
 size_t FindDead(size_t place) {
     const std::vector<Unit*>& units = ListUnitsOnMap();
-    constexpr size_t lead = 16;
-    for (; place < units.size(); place++) {
-        if (place + lead < units.size()) __builtin_prefetch(units[place + lead]);
-        if (!IsOperational(*units[place])) break;
-    }
-    return place;
+    const bool knowsLeavers = KnowsLeaversOfTick();
+    auto isDead = [&](const Unit* unit) { return (!knowsLeavers || HasLeftInTick(*unit)) && !IsOperational(*unit); };
+    return size_t(std::find_if(units.begin() + ptrdiff_t(place), units.end(), isDead) - units.begin());
 }
 
 }  // namespace
@@ -391,10 +440,10 @@ void AddUnitToWorldList(Unit& unit) {
     OrderedUnits& ordered = GetOrderedUnits();
     const std::vector<Unit*>& units = ordered.units;
     const std::vector<int32_t>& lowest = ordered.lowestKeys;
+    if (std::ranges::find(units, &unit) != units.end()) return;
     // In front of the first that has a lower key now. Few that stand before it must be asked for theirs.
     size_t place = size_t(std::ranges::lower_bound(lowest, key, std::greater()) - lowest.begin());
-    for (; place < units.size() && (lowest[place] >= key || GetDrawSortKey(*units[place]) >= key); place++)
-        if (units[place] == &unit) return;
+    while (place < units.size() && (lowest[place] >= key || GetDrawSortKey(*units[place]) >= key)) place++;
 
     UnitList& list = ThisWorld().units;
     const auto fromEnd = ptrdiff_t(units.size() - place);

@@ -101,10 +101,10 @@ TEST_F(Contacts, UnitsOutOfReachAreLeftAlone) {
     Look();
     const ContactQueue& far = enemy.ContactSchedule->queues[FarSpotters];
     ASSERT_EQ(far.events.size(), 1u);
-    const int64_t due = far.events.front().tick;
+    const int64_t due = far.events.front().DueAt();
     EXPECT_NEAR(due, 5 / (2 * GetSpeed(enemy) * TickTime), 2);
     Look(int(due) - 2);
-    EXPECT_EQ(far.events.front().tick, due);
+    EXPECT_EQ(far.events.front().DueAt(), due);
     // All that speaks of a unit is void once it is looked at anew.
     ResetContacts(ship);
     EXPECT_TRUE(IsEmpty(far));

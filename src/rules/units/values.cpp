@@ -197,6 +197,12 @@ float GetResupplyRangeForUnit(const UnitType& type, const Unit& unit) {
 float GetModelLaunchTimeForUnit(const UnitType& type, const Unit& unit) {
     return GetProjectedValueForUnit(type, ModelLaunchTimeProperty, unit, nullptr);
 }
+bool MayServeOthers(const UnitType& type) {
+    const ModifierSet* modifiers = type.ModifierSet.get();
+    auto isModified = [&](int property) { return modifiers && modifiers->kinds[property] != NoModifiers; };
+    return type.ResupplyRange > 0 || type.RepairRange > 0 || isModified(ResupplyRangeProperty) ||
+           isModified(RepairRangeProperty);
+}
 
 // ---- Tables ----
 

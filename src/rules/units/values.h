@@ -30,6 +30,7 @@ float GetAttackDelayForUnit(const UnitType& type, const Unit& unit);
 bool HasAttackOnMove(const UnitType& type, int player);
 float GetResupplyRangeForUnit(const UnitType& type, const Unit& unit);
 float GetModelLaunchTimeForUnit(const UnitType& type, const Unit& unit);
+bool MayServeOthers(const UnitType& type);  // resupply or repair them, whatever is researched
 
 // Works out the players' values anew after research changed, in the half of the calling thread's world.
 void RecomputeProjectedValuesForPlayer(UnitType& type, int player);

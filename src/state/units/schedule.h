@@ -31,14 +31,32 @@ struct ContactSubject {
     uint32_t expectedCount : 8 = 0;  // units that wait for it to come into range
     bool hasEnded : 1 = false;       // see NoteLeaver
 };
-
 static_assert(sizeof(ContactSubject) == 32);
 
+// A subject by its number, since a large war has millions of events. Subjects stay where they are.
+class ContactSubjectRef {
+  public:
+    ContactSubjectRef() = default;
+    ContactSubjectRef(const ContactSubject* subject) : m_index(subject->index) {}
+    ContactSubject& operator*() const { return Blocks[m_index / BlockSize][m_index % BlockSize]; }
+    ContactSubject* operator->() const { return &**this; }
+    friend bool operator==(ContactSubjectRef, ContactSubjectRef) = default;
+    uint32_t GetIndex() const { return m_index; }
+
+    static constexpr size_t BlockSize = 4096, MostBlocks = 4096;
+    static std::array<ContactSubject*, MostBlocks> Blocks;
+
+  private:
+    uint32_t m_index = 0;
+};
+
 struct ContactEvent {
-    ContactSubject* subject = nullptr;
+    ContactSubjectRef subject;
     uint32_t generation = 0;  // of the subject, when the event was made
     int32_t parameter = 0;    // coverage: the checked missile types
-    int64_t tick = 0;         // of the world
+    uint32_t overdueAt = 0;   // the tick of the world after the one in which it is due; that may be before the first
+
+    int64_t DueAt() const { return int64_t(overdueAt) - 1; }
 };
 
 // Events about others, the next one in front; the rest as a heap has them.
@@ -114,18 +132,20 @@ struct ContactSchedule {
     // nearer.
     std::array<int32_t, ContactKindCount> nextDue{}, nextSearch{};
 
+    // The next line: what those look at for whom nothing is due.
     std::vector<ContactEvent> watchers;
+    ReachByClass strike{};  // of the last search for targets
+
     uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
     uint16_t LauncherNotifiedMask = 0;
     // As the units' steps begin.
-    std::vector<ContactEvent> missilesToStop;  // of those in range, as far as the loaded weapons reach
-    InterceptReach interceptReach;             // of these weapons
+    InterceptReach interceptReach;             // of the loaded weapons
+    std::vector<ContactEvent> missilesToStop;  // of those in range, as far as these weapons reach
     std::vector<ContactEvent> missilesComing;  // into range soon; as MissilesComing has them
     // Of those in range. The owner knows them; they are listed only in a tick in which the unit is expected to look for
     // some.
     std::vector<ContactEvent> knownTargets;
     int64_t knownTargetsTick = -1;
-    ReachByClass strike{};  // of the last search for targets
     std::array<ContactQueue, ContactSlotCount> queues;
 };
 

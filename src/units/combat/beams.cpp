@@ -15,6 +15,7 @@
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
+#include "units/tick/outlook.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
@@ -55,6 +56,7 @@ static double HitTarget(const Beam& beam, const ExplosionType& explosion, float 
     if (target.power > 0) {
         CheckCarrierRetreat(target);
     } else {
+        NoteLeaver(target);
         target.DestroyedByThisUnit = beam.host;
         target.DestroyedByThisMissileType = beam.missileType;
     }

@@ -75,14 +75,14 @@ class MissilesComing {
         // Of a heap nothing stands in front of what is due earlier: most of it needn't be looked at.
         ScratchList<size_t> due;
         auto add = [&](size_t i) {
-            if (i < events.size() && events[i].tick < tick) due.items.push_back(i);
+            if (i < events.size() && events[i].DueAt() < tick) due.items.push_back(i);
         };
         if (queue.next < tick) add(0);
         for (size_t next = 0; next < due.items.size(); next++) {
             const ContactEvent& event = events[due.items[next]];
             if (IsCurrent(event))
                 coming.push_back({event.subject, event.generation,
-                                  GetRank(CountTargeting(*event.subject), int32_t(next)), event.tick});
+                                  GetRank(CountTargeting(*event.subject), int32_t(next)), event.overdueAt});
             add(2 * due.items[next] + 1);
             add(2 * due.items[next] + 2);
         }
@@ -98,7 +98,7 @@ class MissilesComing {
             const int32_t rank = GetRank(CountTargeting(*event.subject), event.parameter % Places);
             if (rank >= lowest || !IsCurrent(event) || event.subject->hasEnded) continue;
             lowest = rank;
-            found = event.subject;
+            found = &*event.subject;
         }
         return found;
     }
@@ -371,11 +371,9 @@ class Engagement {
     std::vector<Unit*> ListAttackersInRange() const {
         std::vector<Unit*> attackers;
         if (!MayHoldEvents(contacts, UnitsInRange)) return attackers;
-        // Both lists may be long: most contacts are told from the attackers by a bit of their address.
-        auto bitOf = [](const ContactSubject* subject) {
-            return uint64_t(1) << (reinterpret_cast<uintptr_t>(subject) / sizeof(ContactSubject) % 64);
-        };
-        std::vector<const ContactSubject*> sought;
+        // Both lists may be long: most contacts are told from the attackers by a bit of their number.
+        auto bitOf = [](ContactSubjectRef subject) { return uint64_t(1) << subject.GetIndex() % 64; };
+        std::vector<ContactSubjectRef> sought;
         uint64_t bits = 0;
         FetchListed(unit.LastAttacked);
         for (const UnitRefNode& node : unit.LastAttacked)

@@ -4,7 +4,9 @@
 #include <array>
 #include <bit>
 #include <functional>
+#include <mutex>
 #include <unordered_set>
+#include <utility>
 
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"
@@ -15,6 +17,7 @@
 #include "units/combat/firing.h"
 #include "units/contacts/pass.h"
 #include "units/movement/formation.h"
+#include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_removal.h"
 
@@ -98,6 +101,8 @@ void ForEachInTurn(const std::vector<Unit*>& units, size_t first, size_t end, Re
         if (i + 7 < units.size())
             if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
                 FetchMemory<2 * LineOfCache>(schedule);
+        if (i + 4 < units.size() && !units[i + 4]->CurrentOrder.empty())
+            __builtin_prefetch(&units[i + 4]->CurrentOrder.front());
         if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
         if (i + 2 < end) fetchEvents(i + 2);
         action(*units[i], i);
@@ -108,14 +113,57 @@ void ForEachAtOnce(const std::vector<Unit*>& units, Reads&& reads, Action&& acti
     ShareOut(units.size(), [&](size_t first, size_t end) { ForEachInTurn(units, first, end, reads, action); });
 }
 
+// ---- The beginning of the tick ----
+
+// What was noted about the unit in the last tick is forgotten. Most have nothing, and aren't written to: so all threads
+// keep them in their caches.
+void BeginTick(Unit& unit) {
+    if (unit.NotifyFlags) unit.NotifyFlags = 0;
+    if (unit.TargetedCount) unit.TargetedCount = 0;
+    if (unit.MissileType) return;
+    UpdateMedium(unit);
+    if (IsOperational(unit)) return;
+    static std::mutex lock;
+    std::lock_guard hold(lock);
+    NoteLeaver(unit);
+}
+
+void NoteAttacked(const Unit& unit, ContactFinding& finding) {
+    if (!unit.CurrentOrder.MayHold(otAttack)) return;
+    for (const UnitOrder& order : unit.CurrentOrder) {
+        if (order.kind != otAttack || !order.target) continue;
+        if (std::exchange(finding.attacksMore, finding.attacked)) return;
+        if (!finding.attacked) finding.attacked = order.target;
+    }
+}
+
+// All have begun the tick.
+void CountAttacks(const std::vector<Unit*>& units, const std::vector<ContactFinding>& findings) {
+    for (size_t i = 0; i < units.size(); i++) {
+        constexpr size_t lead = 32;
+        if (i + lead < units.size() && findings[i + lead].attacked)
+            FetchToWrite<2 * LineOfCache>(findings[i + lead].attacked);
+        if (!findings[i].attacked) continue;
+        if (!findings[i].attacksMore) {
+            CountAsTarget(*findings[i].attacked);
+            continue;
+        }
+        for (const UnitOrder& order : units[i]->CurrentOrder)
+            if (order.kind == otAttack && order.target) CountAsTarget(*order.target);
+    }
+}
+
+// ---- Who sees whom ----
+
 bool IsSeenWithLauncher(const Unit& missile) {
     return missile.MissileType && missile.MissileType->SimplifiedVisibilityCheck;
 }
 
-ContactFinding Look(Unit& unit, ContactField& field) {
-    if (IsSeenWithLauncher(unit)) return {nullptr, true};
-    ContactNews news = LookAtContacts(unit, field);
-    return {std::move(news), false, AsksForRescan(unit)};
+void Look(Unit& unit, ContactField& field, ContactFinding& finding) {
+    finding.isSeenWithLauncher = IsSeenWithLauncher(unit);
+    if (finding.isSeenWithLauncher) return;
+    finding.news = LookAtContacts(unit, field);
+    finding.asksForRescan = AsksForRescan(unit);
 }
 
 // Gives members of groups that somebody sees anew.
@@ -142,12 +190,15 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     std::vector<ContactFinding> findings(all.size());
     ForEachAtOnce(all, reads, [&](Unit& unit, size_t i) {
         ContactFinding& finding = findings[i];
+        BeginTick(unit);
+        NoteAttacked(unit, finding);
         finding.mustWait = i >= units.size() && MayBeLostFromSight(unit);
         if (finding.mustWait) return;
-        finding = Look(unit, field);
+        Look(unit, field, finding);
         finding.isSettled = i >= units.size() && !finding.news && !finding.isSeenWithLauncher;
         if (finding.isSettled) NoteDefenders(unit);
     });
+    CountAttacks(all, findings);
     auto tellOf = [&](size_t first, size_t end) {
         for (size_t i = first; i < end; i++) {
             FetchToTell(all, findings, i);
@@ -156,7 +207,7 @@ std::vector<Unit*> LookAtAll(const std::vector<Unit*>& units, const std::vector<
     };
     tellOf(0, units.size());
     for (size_t i = units.size(); i < all.size(); i++) {
-        if (findings[i].mustWait) findings[i] = Look(*all[i], field);
+        if (findings[i].mustWait) Look(*all[i], field, findings[i]);
         trace(*all[i], findings[i]);
     }
     tellOf(units.size(), all.size());
@@ -176,7 +227,6 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
         return slots;
     };
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) {
-        if (!unit.CurrentOrder.empty()) __builtin_prefetch(&unit.CurrentOrder.front());
         UpdateEngagementRangeContacts(unit, field);
         const UnitType& type = *unit.Type;
         if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
@@ -185,7 +235,10 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
         outcome.outlooks[i] = LookAhead(unit);
     });
     for (size_t i = 0; i < units.size(); i++)
-        if (hasOtherBlockers[i]) FollowBlockers(*units[i]);
+        if (hasOtherBlockers[i]) {
+            FollowBlockers(*units[i]);
+            outcome.outlooks[i].isAmongFriends = false;  // perhaps
+        }
 }
 
 }  // namespace

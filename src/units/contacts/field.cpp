@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <utility>
 
@@ -17,6 +18,7 @@
 #include "state/units/unit_bits.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
+#include "units/contacts/pass.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -32,6 +34,13 @@ float GetKmPerTick(const Unit& unit) { return GetSpeed(unit) * TickTime; }
 
 // What two objects that move so fast may come nearer until the next search.
 float GetApproach(const Unit& unit, float speeds) { return speeds * float(GetSearchPeriod(unit) + PlacesAge); }
+// Who is out of fuel comes no nearer.
+float GetApproach(const Unit& unit, float speed, const ContactBody& other) {
+    return (speed + other.speed) * std::min(float(GetSearchPeriod(unit) + PlacesAge), other.ticksLeft);
+}
+float GetWay(const ContactBody& body) {
+    return body.speed * std::min(float(LongestPeriod + PlacesAge), body.ticksLeft);
+}
 
 float GetOfClasses(const ReachByClass& reach, const ContactBody& body) {
     return std::max(reach[size_t(body.unitClass)], reach[size_t(body.otherClass)]);
@@ -97,20 +106,25 @@ static ContactReach WorkOutReach(const UnitType& type) {
             for (const MissileLoadEntry& entry : variant.weapons) AddWeapon(reach.weapons, *entry.type, 0);
     }
     for (const MissileType* weapon : type.CheckedWeapons) Raise(reach.cover, weapon->FarthestRange);
-    reach.isSlow = type.UnitClass != SatelliteClass && !type.CompanionMissile;
-    for (int player = -1; player < PlayerCount; player++)
-        reach.isSlow = reach.isSlow && GetSpeed(type, player) * TickTime <= FastKm;
-    const bool sendsOut = type.HostingSlotCount > (type.CarrySlot >= 0 ? 1 : 0);
-    reach.isModest = reach.isSlow && type.Range <= 0 && !sendsOut && std::ranges::max(reach.weapons) <= WideKm;
+    if (type.UnitClass == SatelliteClass || type.CompanionMissile) reach.speed = std::numeric_limits<float>::infinity();
+    for (int player = -1; player < PlayerCount; player++) Raise(reach.speed, GetSpeed(type, player) * TickTime);
     return reach;
 }
 
 const ContactReach& ContactField::GetReach(const UnitType& type) const { return m_reaches[size_t(type.PoolIndex)]; }
 
+// As IsBeyondFuel has it, also for those on a curve; missiles get no more.
+static float GetTicksLeft(const Unit& unit, float speed) {
+    if (!unit.MissileType || unit.Type->Range <= 0 || !(speed > 0)) return std::numeric_limits<float>::infinity();
+    constexpr float margin = 1.01f;
+    return margin * std::max(0.0f, unit.RangeLeft) / speed / float(CurveHaste) + 1;
+}
+
 ContactBody ContactField::MakeBody(const Unit& unit) const {
     ContactBody body;
     body.place = unit.Position.vector;
     body.speed = GetKmPerTick(unit);
+    body.ticksLeft = GetTicksLeft(unit, body.speed);
     body.occupation = unit.Type->OccupationRadius;
     body.owner = int8_t(unit.Owner);
     body.unitClass = int8_t(unit.Type->UnitClass);
@@ -128,7 +142,7 @@ static float GetWidest(const ContactBody& body) {
 void ContactField::Bodies::Clear() {
     list.clear();
     places.Clear();
-    widest = broadest = fastest = 0;
+    widest = broadest = fastest = farthestWay = 0;
 }
 
 void ContactField::Bodies::Add(const ContactBody& body) {
@@ -137,6 +151,7 @@ void ContactField::Bodies::Add(const ContactBody& body) {
     Raise(widest, GetWidest(body));
     Raise(broadest, body.occupation);
     Raise(fastest, body.speed);
+    Raise(farthestWay, GetWay(body));
 }
 
 size_t NearbyNews::CellOf(float coordinate) {
@@ -155,20 +170,18 @@ void NearbyNews::Add(const Vec3& place, float km) {
     m_any = true;
 }
 
-constexpr float UsualApproach = FastKm * (LongestPeriod + PlacesAge);
-
-bool ContactField::IsFarFromNews(const Layer& layer, std::span<const Vec3> places, float approach, float reach) {
-    return approach <= UsualApproach && reach <= WideKm &&
-           std::ranges::none_of(places, [&](const Vec3& place) { return layer.news.Touches(place); });
-}
+// Until the next search, of those for whom there are news.
+constexpr float SlowKm = 0.25f, CloseKm = 150;
+constexpr float UsualApproach = FastKm * (LongestPeriod + PlacesAge),
+                SlowApproach = SlowKm * (LongestPeriod + PlacesAge);
 
 bool ContactField::HasNewUnitsNear(const Unit& unit) const {
     if (!HasNewUnits()) return false;
-    const bool isSlow = !unit.City && GetReach(*unit.Type).isSlow;
-    if (!isSlow || m_units.news.Touches(unit.Position.vector)) return true;
-    for (uint32_t left = unit.KnownTo; left; left &= left - 1) {
+    if (unit.City || !(GetApproach(unit, GetKmPerTick(unit)) <= UsualApproach)) return true;
+    if (m_units.sight.Touches(unit.Position.vector)) return true;
+    for (uint32_t left = unit.MayBeMisjudged ? unit.KnownTo : 0; left; left &= left - 1) {
         const VisibilityRecord& record = unit.Visibility[size_t(std::countr_zero(left))];
-        if (record.ghost && !record.vis && m_units.news.Touches(record.pos.vector)) return true;
+        if (record.ghost && !record.vis && m_units.sight.Touches(record.pos.vector)) return true;
     }
     return false;
 }
@@ -176,7 +189,9 @@ bool ContactField::HasNewUnitsNear(const Unit& unit) const {
 bool ContactField::HasNewTargetsNear(const Unit& unit, bool missiles) const {
     const Layer& layer = missiles ? m_missiles : m_units;
     if (layer.fresh.list.empty()) return false;
-    return !GetReach(*unit.Type).isModest || layer.news.Touches(unit.Position.vector);
+    const float farthest = std::ranges::max(unit.ContactSchedule->strike);
+    if (!(GetReach(*unit.Type).speed <= SlowKm && farthest <= WideKm)) return true;
+    return (farthest <= CloseKm ? layer.closeReach : layer.reach).Touches(unit.Position.vector);
 }
 
 void ContactField::Lay(Layer& layer) {
@@ -230,13 +245,16 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
     for (Layer* layer : {&m_units, &m_missiles}) {
         const std::vector<Unit*>& list = layer == &m_missiles ? missiles : units;
         layer->fresh.Clear();
-        layer->news.Clear();
+        for (NearbyNews* news : {&layer->sight, &layer->reach, &layer->closeReach}) news->Clear();
         ForEachNewcomer(list, newcomers, [&](Unit& unit) {
             if (!IsOperational(unit)) return;
             const ContactBody body = MakeBody(unit);
             layer->fresh.Add(body);
-            layer->news.Add(body.place, std::max(WideKm, GetWidest(body)) + std::max(0.0f, body.occupation) + GhostKm +
-                                            UsualApproach + body.speed * (LongestPeriod + PlacesAge));
+            const float way = GetWay(body);
+            if (layer == &m_units)
+                layer->sight.Add(body.place, std::max(0.0f, GetWidest(body)) + GhostKm + UsualApproach + way);
+            for (auto [news, km] : {std::pair(&layer->reach, WideKm), {&layer->closeReach, CloseKm}})
+                news->Add(body.place, km + std::max(0.0f, body.occupation) + SlowApproach + way);
             if (layer == &m_missiles) newMissiles.push_back(&unit);
         });
         if (!all) {
@@ -333,10 +351,9 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
     const Vec3& place = target.Position.vector;
     std::array<Vec3, 1 + MaxPlayers> places{place};  // with those where somebody believes it to be
     size_t count = 1;
-    for (uint32_t left = target.KnownTo; left; left &= left - 1)
+    for (uint32_t left = target.MayBeMisjudged ? target.KnownTo : 0; left; left &= left - 1)
         if (const Vec3* ghost = GetGhostPlace(target, std::countr_zero(left))) places[count++] = *ghost;
     const std::span<const Vec3> centres(places.data(), count);
-    if (among == New && IsFarFromNews(m_units, centres, GetApproach(target, speed), 0)) return {};
 
     const size_t unitClass = size_t(target.Type->UnitClass);
     const size_t otherClass = size_t(ResolveStateForSituation(*target.Type, AttackShift)->UnitClass);
@@ -369,7 +386,6 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
 ScratchList<Unit*> ContactField::FindShooters(const Unit& target, Among among) const {
     const float speed = GetKmPerTick(target);
     const Vec3& place = target.Position.vector;
-    if (among == New && IsFarFromNews(m_units, {&place, 1}, GetApproach(target, speed), 0)) return {};
     return Find(
         m_units, among, {&place, 1},
         [&](const Bodies& shooters) { return shooters.widest + GetApproach(target, speed + shooters.fastest); },
@@ -402,15 +418,14 @@ ScratchList<Unit*> ContactField::FindTargets(const Unit& unit, const ReachByClas
     const float speed = GetKmPerTick(unit), farthest = *std::ranges::max_element(strike);
     const Vec3& place = unit.Position.vector;
     const Layer& layer = missiles ? m_missiles : m_units;
-    if (farthest < 0 || (among == New && IsFarFromNews(layer, {&place, 1}, GetApproach(unit, speed), farthest)))
-        return {};
+    if (farthest < 0) return {};
     return Find(
         layer, among, {&place, 1},
-        [&](const Bodies& targets) { return farthest + GetApproach(unit, speed + targets.fastest); },
+        [&](const Bodies& targets) { return farthest + GetApproach(unit, speed) + targets.farthestWay; },
         [&](const ContactBody& body) {
             const float range = GetOfClasses(strike, body);
             return range >= 0 && body.owner != unit.Owner &&
-                   MayBeWithinKm(body.place, place, range + GetApproach(unit, speed + body.speed));
+                   MayBeWithinKm(body.place, place, range + GetApproach(unit, speed, body));
         });
 }
 
@@ -420,7 +435,8 @@ ScratchList<Unit*> ContactField::FindBlockers(const Unit& unit, Among among) con
         return radius + occupation + GetApproach(unit, speed + other);
     };
     const Vec3& place = unit.Position.vector;
-    if (among == New && IsFarFromNews(m_units, {&place, 1}, GetApproach(unit, speed), radius)) return {};
+    const bool isUsual = speed <= SlowKm && radius <= CloseKm;
+    if (among == New && isUsual && !m_units.closeReach.Touches(place)) return {};
     return Find(
         m_units, among, {&place, 1},
         [&](const Bodies& blockers) { return getReach(blockers.broadest, blockers.fastest); },

@@ -20,17 +20,17 @@ struct WorldState;
 
 // The most that a type can do, whatever its owner knows and wherever it stands.
 struct ContactReach {
-    ReachByClass sight;     // of its radars
-    ReachByClass weapons;   // without its own way
-    float cover = -1;       // of the weapons that others are warned of
-    bool isSlow = false;    // it comes no nearer to others until its next search than most do
-    bool isModest = false;  // and strikes no further than most, alone
+    ReachByClass sight;    // of its radars
+    ReachByClass weapons;  // without its own way
+    float cover = -1;      // of the weapons that others are warned of
+    float speed = 0;       // km a tick
 };
 
 // A unit or missile as the searches see it.
 struct ContactBody {
     Vec3 place;
     float speed = 0;       // km a tick
+    float ticksLeft = 0;   // until a missile has run out of fuel, at most
     float occupation = 0;  // radius in km
     int8_t owner = -1;
     int8_t unitClass = 0;
@@ -103,6 +103,7 @@ class ContactField {
         std::vector<ContactBody> list;
         PlaceTable places;                            // of the same
         float widest = 0, broadest = 0, fastest = 0;  // the most that any sees or covers, occupies and moves
+        float farthestWay = 0;                        // that any has before it until the others' next search
 
         void Clear();
         void Add(const ContactBody& body);
@@ -112,17 +113,16 @@ class ContactField {
         std::array<size_t, Bands + 1> bandStart{};
         // Those that see far or are fast, and who came later: each search goes through them all.
         Bodies apart;
-        Bodies fresh;     // who came in this tick
-        NearbyNews news;  // of them, for units that are neither fast nor reach far
+        Bodies fresh;  // who came in this tick
+        // Of them, for those who aren't fast: whom one of them may see or cover, and who may reach one of them, with
+        // weapons that reach far or only to their neighbours.
+        NearbyNews sight, reach, closeReach;
     };
 
     void TakeIn(const std::vector<Unit*>& units, const std::vector<Unit*>& missiles,
                 const std::vector<const Unit*>& newcomers, bool all);
     static void LeaveOutKnown(const Unit& unit, ContactKind kind);
     void Lay(Layer& layer);  // of the bodies
-    // None that is new can matter to somebody at these places, who comes so many km nearer until the next search and
-    // reaches so far.
-    static bool IsFarFromNews(const Layer& layer, std::span<const Vec3> places, float approach, float reach);
     ContactBody MakeBody(const Unit& unit) const;
     const ContactReach& GetReach(const UnitType& type) const;
     template <class Reach, class May>

@@ -81,6 +81,8 @@ bool MayBeLostFromSight(const Unit& missile);
 bool TellOfContacts(Unit& target, ContactSnapshot& news);  // true when somebody sees a member of a group anew
 struct ContactFinding {
     ContactNews news;
+    Unit* attacked = nullptr;  // of its first order to attack somebody
+    bool attacksMore = false;
     bool isSeenWithLauncher = false, asksForRescan = false;
     bool mustWait = false;  // for what is told of the units
     // Of a missile whose look has no news: who may want to stop it is noted.

@@ -324,7 +324,7 @@ int64_t GetSureSight(const Unit& target, int player) {
     const int64_t now = CurrentWorldTick();
     int64_t until = 0;
     for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
-        if (!Waits(event) && event.tick > now && IsCurrent(event)) until = std::max(until, event.tick);
+        if (!Waits(event) && event.DueAt() > now && IsCurrent(event)) until = std::max(until, event.DueAt());
     return until;
 }
 

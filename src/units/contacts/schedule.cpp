@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
 #include <mutex>
 #include <utility>
 
@@ -11,31 +10,40 @@
 #include "state/world_state.h"
 #include "units/tick/step_tools.h"
 
+std::array<ContactSubject*, ContactSubjectRef::MostBlocks> ContactSubjectRef::Blocks;
+
 namespace {
 
 // Units may be made on any thread.
 std::mutex subjectLock;
-std::deque<ContactSubject> subjects;
+uint32_t subjectCount = 0;
 std::vector<ContactSubject*> freeSubjects;
 std::vector<ContactSubject*> newcomers;  // and some that are none any more
 
+ContactSubject* MakeSubject() {
+    using Ref = ContactSubjectRef;
+    const uint32_t index = subjectCount++;
+    ContactSubject*& block = Ref::Blocks.at(index / Ref::BlockSize);
+    if (!block) block = new ContactSubject[Ref::BlockSize];  // never destroyed: events may outlast the war
+    ContactSubject* subject = &block[index % Ref::BlockSize];
+    subject->index = index;
+    return subject;
+}
+
 ContactSubject* TakeSubject(Unit& unit) {
     std::lock_guard guard(subjectLock);
-    if (freeSubjects.empty()) {
-        freeSubjects.push_back(&subjects.emplace_back());
-        freeSubjects.back()->index = uint32_t(subjects.size() - 1);
-    }
+    if (freeSubjects.empty()) freeSubjects.push_back(MakeSubject());
     ContactSubject* subject = freeSubjects.back();
     freeSubjects.pop_back();
     subject->unit = &unit;
     return subject;
 }
 
-constexpr auto IsLater = [](const ContactEvent& a, const ContactEvent& b) { return a.tick > b.tick; };
+constexpr auto IsLater = [](const ContactEvent& a, const ContactEvent& b) { return a.overdueAt > b.overdueAt; };
 
 void NoteNext(ContactQueue& queue) {
     constexpr int64_t never = ContactQueue::Never;
-    queue.next = int32_t(queue.events.empty() ? never : std::min(queue.events.front().tick, never));
+    queue.next = int32_t(queue.events.empty() ? never : std::min(queue.events.front().DueAt(), never));
 }
 
 void DropFirst(ContactQueue& queue) {
@@ -108,7 +116,7 @@ void FileContactEvent(Unit* object, ContactSchedule& holder, int slot, int32_t p
     ContactQueue& queue = holder.queues[size_t(slot)];
     ContactSubject* subject = object->ContactSubject;
     const int64_t tick = GetCurrentWorld()->tick + ticks;
-    queue.events.push_back({subject, subject->generation, parameter, tick});
+    queue.events.push_back({subject, subject->generation, parameter, uint32_t(tick + 1)});
     holder.filled |= 1u << slot;
     holder.holding |= 1u << slot;
     int32_t& nextDue = holder.nextDue[KindOfSlot[size_t(slot)]];
@@ -126,7 +134,7 @@ int32_t GameTimeToContactTicks(double time) {
 ScratchList<ContactEvent> TakeDue(ContactQueue& queue) {
     ScratchList<ContactEvent> due;
     const int64_t now = GetCurrentWorld()->tick;
-    while (!queue.events.empty() && queue.events.front().tick <= now) {
+    while (!queue.events.empty() && queue.events.front().DueAt() <= now) {
         if (IsCurrent(queue.events.front())) due.items.push_back(queue.events.front());
         DropFirst(queue);
     }

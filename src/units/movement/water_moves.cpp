@@ -86,7 +86,7 @@ void MoveToNearestWater(Unit& unit, float mapX, float mapY) {
 
 void UpdateMedium(Unit& unit) {
     if (unit.Type->UnitClass != SubwaterClass) {
-        unit.Medium = NeverSubmerged;
+        if (unit.Medium != NeverSubmerged) unit.Medium = NeverSubmerged;
     } else if ((unit.Medium == MediumUnknown || unit.Medium == NeverSubmerged) && CurrentMap) {
         unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     }

@@ -13,6 +13,8 @@ struct StepOutlook {
     bool isAtRest = false;
     // So many units are around it, who mean neither a siege nor a war so long as none joins or leaves them.
     uint16_t neighbours = NotAsked;
+    // All around it are its owner's or his allies'. True until somebody joins them or the alliances change.
+    bool isAmongFriends = false;
 };
 StepOutlook LookAhead(const Unit& unit);
 bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook);
@@ -22,6 +24,9 @@ bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook);
 // Those of this tick and of the one before it, in which others may still have them in their lists. Only the head world
 // knows; elsewhere all may have left.
 UnitBits GetLeavers();
+// Exactly those of this tick. Known in a tick of the head world, unless there are many.
+bool KnowsLeaversOfTick();
+bool HasLeftInTick(const Unit& unit);
 // To be said when a unit dies or goes aboard, and when one that did joins the list of another.
 void NoteLeaver(const Unit& unit);
 void ForgetOldLeavers();  // as a tick begins

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
-#include <bit>
 #include <utility>
 
 #include "core/log.h"
-#include "core/memory/scratch_list.h"
 #include "net/message_queue.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/units/values.h"
 #include "state/map/published_raster.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
@@ -77,48 +75,14 @@ bool HasMapChanged() {
     return std::exchange(seen[World().isHead], now) != now;
 }
 
-// Few types serve others, whatever is researched.
-bool MayServe(const UnitType& type, int property, float range) {
-    return range > 0 || (type.ModifierSet && type.ModifierSet->kinds[property] != NoModifiers);
-}
-
-bool MayResupply(const UnitType& type) { return MayServe(type, ResupplyRangeProperty, type.ResupplyRange); }
-bool MayRepair(const UnitType& type) { return MayServe(type, RepairRangeProperty, type.RepairRange); }
-
-void NoteServiceAreas(WorldState& world, const Unit& unit) {
-    const UnitType& type = *unit.Type;
-    const bool resupplies = MayResupply(type), repairs = MayRepair(type);
-    if (const float range = resupplies ? GetResupplyRangeForUnit(type, unit) : 0; range > 0)
-        world.resupplyCoverage[unit.Owner].staging.push_back({unit.Position, range});
-    if (const float range = repairs ? GetRepairRangeForUnit(type, unit) : 0; range > 0)
-        world.repairCoverage[unit.Owner].staging.push_back({unit.Position, range});
-}
-
-// What the head world has noted about the unit.
-void ForgetLastTick(Unit& unit) {
-    unit.NotifyFlags = 0;
-    unit.TargetedCount = 0;
-}
-
-void PrepareUnits() {
+void PublishServiceAreas() {
     WorldState& world = World();
-    if (world.isHead) ForgetOldLeavers();
-    const bool forgetsPlaces = HasMapChanged();
-    const UnitType* type = nullptr;  // many of the same follow one another
-    bool serves = false;
-    for (Unit& unit : FetchFronts(world.units)) {
-        if (forgetsPlaces)
-            unit.Place.territoryOwner = unit.Place.regionIndex = unit.Place.connectionArea =
-                UnitPlaceCache::NotLookedUp;
-        if (unit.Type != type) {
-            type = unit.Type;
-            serves = MayResupply(*type) || MayRepair(*type);
-        }
-        if (serves && unit.Owner >= 0 && unit.Owner < PlayerCount) NoteServiceAreas(world, unit);
-        UpdateMedium(unit);
-        if (!world.isHead) continue;
-        ForgetLastTick(unit);
-        if (!IsOperational(unit)) NoteLeaver(unit);  // since the last tick
+    for (const Unit* unit : ListServersOnMap()) {
+        if (unit->Owner < 0 || unit->Owner >= PlayerCount) continue;
+        if (const float range = GetResupplyRangeForUnit(*unit->Type, *unit); range > 0)
+            world.resupplyCoverage[unit->Owner].staging.push_back({unit->Position, range});
+        if (const float range = GetRepairRangeForUnit(*unit->Type, *unit); range > 0)
+            world.repairCoverage[unit->Owner].staging.push_back({unit->Position, range});
     }
     for (int player = 0; player < PlayerCount; player++) {
         Publish(world.resupplyCoverage[player]);
@@ -126,63 +90,44 @@ void PrepareUnits() {
     }
 }
 
-// ---- Before the steps ----
-
-// The action gets the unit and its number. It reads the orders of those who attack, and of the rest no more than who
-// stands in its way.
-template <class Action>
-void ForEachOrdered(const std::vector<Unit*>& units, Action&& action) {
-    SideBySide(units.size(), [&](size_t i) {
-        constexpr size_t soon = 6, later = 16;
-        if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
-        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
-            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
-        action(*units[i], i);
-    });
+void ForgetPlacesAfterMapChange() {
+    if (!HasMapChanged()) return;
+    for (const Unit* unit : ListUnitsOnMap())
+        unit->Place.territoryOwner = unit->Place.regionIndex = unit->Place.connectionArea = UnitPlaceCache::NotLookedUp;
 }
 
-// Many units change the same one side by side.
+// ---- Before the steps ----
+
+// They are seen by its owner.
 void RevealBlockersOf(const Unit& unit) {
     if (unit.PotentialBlockers.empty() || unit.Owner < 0) return;  // of most cities only these are at hand
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner))
-            std::atomic_ref(node.unit->ForceRevealNextTurn).fetch_or(1 << unit.Owner, std::memory_order_relaxed);
-}
-void CountTarget(Unit& target) {
-    std::atomic_ref count(target.TargetedCount);
-    for (uint8_t known = count; known < 255 && !count.compare_exchange_weak(known, uint8_t(known + 1));) {
-    }
+        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
 }
 
-// How many stand in front of those that are left of the old list, in its order. Whoever joins comes to the front.
-size_t CountNewcomers(const std::vector<Unit*>& units, const std::vector<Unit*>& old) {
-    size_t newcomers = units.size();
-    for (size_t i = old.size(); i > 0 && newcomers > 0; i--) newcomers -= units[newcomers - 1] == old[i - 1];
-    return newcomers;
+void RevealBlockers() {
+    const std::vector<Unit*> units = ListUnitsNearStrangers();
+    for (size_t i = 0; i < units.size(); i++) {
+        constexpr size_t nearest = 3, soon = 6, later = 12;
+        if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
+        if (i + soon < units.size()) __builtin_prefetch(units[i + soon]->PotentialBlockers.data());
+        if (i + nearest < units.size())
+            for (const UnitRefNode& node : units[i + nearest]->PotentialBlockers) {
+                __builtin_prefetch(node.unit);
+                __builtin_prefetch(&node.unit->ForceRevealNextTurn, 1);
+            }
+        RevealBlockersOf(*units[i]);
+    }
+    ForEachCity([](const City&, Unit& unit) {
+        if (unit.NotifyFlags) unit.NotifyFlags = 0;
+        RevealBlockersOf(unit);
+    });
 }
 
-// Mostly the units are the same as in the last list without doubles, but for a few.
-bool HasDoubles(const std::vector<Unit*>& units, std::vector<Unit*>& without) {
-    if (units == without) return false;
-    constexpr size_t few = 16;
-    if (const size_t newcomers = CountNewcomers(units, without); newcomers <= few) {
-        for (auto unit = units.begin(); unit != units.begin() + ptrdiff_t(newcomers); ++unit)
-            if (std::find(unit + 1, units.end(), *unit) != units.end()) return true;
-        without = units;
-        return false;
-    }
-    ScratchList<const Unit*> table;
-    std::vector<const Unit*>& places = table.items;
-    places.assign(std::bit_ceil(2 * units.size() + 1), nullptr);
-    const size_t last = places.size() - 1;
-    for (const Unit* unit : units) {
-        constexpr uint64_t scatter = 0x9E3779B97F4A7C15;
-        size_t place = (reinterpret_cast<uintptr_t>(unit) / alignof(Unit) * scatter >> 32) & last;
-        while (places[place] && places[place] != unit) place = (place + 1) & last;
-        if (std::exchange(places[place], unit)) return true;
-    }
-    without = units;
-    return false;
+bool HasDoubles(const UnitList& list) {
+    std::vector<Unit*> units = ListUnits(list);
+    std::ranges::sort(units);
+    return std::ranges::adjacent_find(units) != units.end();
 }
 
 // One that stands twice in a list would move twice: the second entry goes.
@@ -194,13 +139,6 @@ void DropDoubles(UnitList& list, const char* kind) {
                 GetDisplayName(*node.unit).c_str());
         return true;
     });
-}
-
-std::vector<Unit*> ListUnitsAndMissiles() {
-    std::vector<Unit*> all = ListUnits(World().missiles);
-    const std::vector<Unit*>& units = ListUnitsOnMap();
-    all.insert(all.end(), units.begin(), units.end());
-    return all;
 }
 
 // Groups whose members somebody has just seen for the first time are attacked as groups.
@@ -228,24 +166,14 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
 
 // What it gives tells who follows somebody, as KeepUnitGroups takes it, and what the steps needn't ask.
 ContactOutcome PrepareHeadWorld() {
-    static std::vector<Unit*> lastUnits, lastMissiles;
-    if (HasDoubles(ListUnitsOnMap(), lastUnits) || HasDoubles(ListUnits(World().missiles), lastMissiles)) {
-        DropDoubles(World().units, "unit");
-        DropDoubles(World().missiles, "missile");
+    if (MayHoldDoubles()) {
+        if (HasDoubles(World().units)) DropDoubles(World().units, "unit");
+        if (HasDoubles(World().missiles)) DropDoubles(World().missiles, "missile");
+        NoteWithoutDoubles();
     }
-    const std::vector<Unit*> all = ListUnitsAndMissiles();
-    ForEachCity([](const City&, Unit& unit) {
-        if (unit.NotifyFlags) unit.NotifyFlags = 0;
-        RevealBlockersOf(unit);
-    });
-    for (Unit& missile : FetchFronts(World().missiles)) ForgetLastTick(missile);
-    ForEachOrdered(all, [](const Unit& unit, size_t) {
-        RevealBlockersOf(unit);
-        if (!unit.CurrentOrder.MayHold(otAttack)) return;
-        for (const UnitOrder& order : unit.CurrentOrder)
-            if (order.kind == otAttack && order.target) CountTarget(*order.target);
-    });
+    RevealBlockers();
     ContactOutcome contacts = StepContacts();
+    NoteWhoIsAmongFriends(contacts.outlooks);
     if (contacts.sighted.empty()) return contacts;
     AttackGroupsInSight(contacts.sighted);
     contacts.followers.clear();  // some have other orders now
@@ -282,6 +210,7 @@ std::vector<char> RefreshSight(const std::vector<Unit*>& units) {
         constexpr size_t soon = 4;
         if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
             __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+        if (!unit.MissileType) UpdateMedium(unit);
         waits[i] = !RefreshSight(unit, false);
         followers[i] = !unit.MissileType && FollowsOrCarriesFollowers(unit);
     });
@@ -300,9 +229,13 @@ std::vector<char> PrepareReferenceWorld() {
 void RegisterAllAttacks() {
     const std::vector<Unit*>& units = ListUnitsOnMap();
     std::vector<const Unit*> targets(units.size());  // the first of each
-    ForEachOrdered(units, [&](const Unit& unit, size_t i) {
-        if (!unit.CurrentOrder.MayHold(otAttack)) return;
-        for (const UnitOrder& order : unit.CurrentOrder)
+    SideBySide(units.size(), [&](size_t i) {
+        constexpr size_t soon = 6, later = 16;
+        if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
+        if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
+            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+        if (!units[i]->CurrentOrder.MayHold(otAttack)) return;
+        for (const UnitOrder& order : units[i]->CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
     });
     const UnitWalk registered;
@@ -447,7 +380,9 @@ void TurnToOthersOfGroups(const std::vector<LostMember>& lost) {
 
 void PerformAll(float dt) {
     bool decides = World().isHead;
-    PrepareUnits();
+    if (decides) ForgetOldLeavers();
+    ForgetPlacesAfterMapChange();
+    PublishServiceAreas();
     ContactOutcome contacts;
     if (decides)
         contacts = PrepareHeadWorld();

@@ -1,7 +1,9 @@
+#include <array>
 #include <optional>
 #include <random>
 
 #include "core/memory/bit_stream.h"
+#include "core/random.h"
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "moving_units.h"
@@ -14,6 +16,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/launch.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/missile_steps.h"
 
 class Combat : public MovingUnits {
   protected:
@@ -219,6 +222,62 @@ TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
     EXPECT_GT(hit, 50);
     EXPECT_GT(shotDown, 50);
     EXPECT_GT(hidden, 100);
+}
+
+// Missiles are led to units that move and die, shot down by others and caught in blasts.
+TEST(MissilesThatFlyAheadOfTheirTurn, ComeToTheSame) {
+    struct Barrage : Combat {
+        void TestBody() override {}
+        std::vector<float> Play() {
+            GetRandomEngine().seed(1);
+            std::mt19937 random(5);
+            auto place = [&] {
+                return GlobePoint(0.3f + MapX(float(random() % 300)), 0.35f + MapX(float(random() % 300)));
+            };
+            auto choose = [&](const UnitList& list) {
+                return std::next(list.begin(), ptrdiff_t(random() % std::min<size_t>(list.size(), 20)))->unit;
+            };
+            MissileType& strike = *FindMissileTypeByName("AntiShipMissile", true);
+            const auto affected = std::exchange(strike.Affects, strike.Affects | ClassBit(MissileClass));
+            for (int i = 0; i < 150; i++) {
+                const GlobePoint from = place();
+                Unit& unit = AddArmed("Tank", 1, from.mapX, from.mapY);
+                unit.Missiles.clear();
+                unit.power = 50;
+            }
+            std::array launchers{&AddArmed("Tank", 0, 0.3f, 0.35f), &AddArmed("Tank", 0, 0.3f + MapX(150), 0.355f)};
+            for (Unit* launcher : launchers) launcher->power = 1e6f;
+            auto launch = [&](const char* type, Unit& target) {
+                MissileType* missile = FindMissileTypeByName(type, true);
+                Unit* launcher = launchers[random() % 2];
+                LaunchMissile(launcher, missile, target.Position, &target, &target, 100, -1, -1)->power = 1000;
+            };
+            std::vector<float> course;
+            size_t most = 0;
+            for (int tick = 0; tick < 700; tick++) {
+                for (int i = 0; i < 50; i++) choose(world.units)->CurrentOrder = {InitMoveOrder(place())};
+                if (tick < 600) launch("AntiShipMissile", *choose(world.units));
+                if (tick % 10 == 0 && !world.missiles.empty()) launch("LongSam", *choose(world.missiles));
+                Tick();
+                for (const UnitList* list : {&world.units, &world.missiles})
+                    for (const UnitNode& node : *list) {
+                        const Vec3& at = node.unit->Position.vector;
+                        course.insert(course.end(), {node.unit->power, at.x, at.y, at.z});
+                    }
+                most = std::max(most, world.missiles.size());
+            }
+            strike.Affects = affected;
+            EXPECT_GT(most, 100u);
+            EXPECT_LT(world.units.size(), 130u);
+            return course;
+        }
+    };
+    const auto usualUnits = std::exchange(ManyUnits, 100), usualMissiles = std::exchange(ManyMissiles, 1);
+    const std::vector<float> ahead = std::make_unique<Barrage>()->Play();
+    ManyMissiles = ~size_t(0);
+    EXPECT_TRUE(std::make_unique<Barrage>()->Play() == ahead);
+    ManyUnits = usualUnits;
+    ManyMissiles = usualMissiles;
 }
 
 TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {

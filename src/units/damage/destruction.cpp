@@ -20,6 +20,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/owners.h"
+#include "units/tick/missile_steps.h"
 #include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
@@ -117,6 +118,9 @@ void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<Expl
         for (const ExplosionHit& hit : hitsOf(i)) AddExplosionViewers(*explosions[i], hit.unit);
     }
     if (!InHeadWorld()) return;
+    if (target) TakeBackFlightsAfterHit(*target);
+    for (const std::vector<ExplosionHit>& list : hits)
+        for (const ExplosionHit& hit : list) TakeBackFlightsAfterHit(*hit.unit);
 
     if (unit.MissileType && first) PostExplodedEvents(GetTopmostHost(unit), unit.MissileType, *first);
     const size_t count = std::max(explosions.size(), hits.size());

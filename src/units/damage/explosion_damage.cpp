@@ -21,6 +21,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
+#include "units/tick/missile_steps.h"
 #include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
@@ -50,20 +51,28 @@ constexpr float CloseToMissileKm = 2;  // there precision decides
 class Bystanders {
   public:
     void LookAt(const std::vector<Unit*>& units) {
+        Begin(units);
+        SideBySide(units.size(), [&](size_t i) { LookAt(i); });
+        End();
+    }
+    // The same in steps: several threads may look at them side by side.
+    void Begin(const std::vector<Unit*>& units) {
         m_units = units;
         m_places.resize(units.size());
         m_judges.resize(units.size());
-        SideBySide(units.size(), [&](size_t i) {
-            constexpr size_t soon = 8, later = 16;
-            if (i + later < units.size()) __builtin_prefetch(units[i + later]);
-            if (i + soon < units.size()) FetchTheirRecords(*units[i + soon]);
-            m_places[i] = units[i]->Position.vector;
-            m_judges[i] = FindMisjudging(*units[i]);
-        });
-        m_next.resize(units.size());
+    }
+    void LookAt(size_t i) {
+        constexpr size_t soon = 8, later = 16;
+        if (i + later < m_units.size()) __builtin_prefetch(m_units[i + later]);
+        if (i + soon < m_units.size()) FetchTheirRecords(*m_units[i + soon]);
+        m_places[i] = m_units[i]->Position.vector;
+        m_judges[i] = FindMisjudging(*m_units[i]);
+    }
+    void End() {
+        m_next.resize(m_units.size());
         m_firstOfBand.fill(None);
         for (std::vector<uint32_t>& list : m_misjudged) list.clear();
-        for (size_t i = units.size(); i-- > 0;) {
+        for (size_t i = m_units.size(); i-- > 0;) {
             m_next[i] = std::exchange(m_firstOfBand[GetBand(m_places[i].z, Bands)], uint32_t(i));
             ForEachPlayer(m_judges[i].alone, [&](size_t player) { m_misjudged[player].push_back(uint32_t(i)); });
         }
@@ -203,6 +212,7 @@ class Blast {
         const Vec3& centre = GetTopCarrier(m_source).Position.vector;
         auto tryToHit = [&](Unit& missile) {
             if (&missile == &m_source || missile.power <= 0 || !CanAffectUnit(*m_type, &missile)) return;
+            TakeBackFlight(missile);
             const bool isNear = MayBeWithinKm(centre, missile.Position.vector, m_farthest + CloseToMissileKm);
             if (isNear ||
                 (KnowsGhostOf(missile) && MayBeWithinKm(centre, GetSeenPosition(missile, m_player).vector, m_farthest)))
@@ -211,7 +221,8 @@ class Blast {
         const UnitList& flying = GetCurrentWorld()->missiles;
         if (!unitsStandStill) return ForEachSeen(ListUnits(flying), tryToHit);
         if (flyingMissiles.Count() != flying.size()) flyingMissiles.LookAt(ListUnits(flying));
-        ForEachSeen(flyingMissiles.ListConcerned(centre, m_farthest + CloseToMissileKm, m_player, false), tryToHit);
+        const float farthest = m_farthest + CloseToMissileKm + FarthestFlightAheadKm;
+        ForEachSeen(flyingMissiles.ListConcerned(centre, farthest, m_player, false), tryToHit);
     }
 
     // Computer players learn what a human has hit them with; in a hard game also from where.
@@ -400,6 +411,26 @@ UnitsStandStill::~UnitsStandStill() {
     largestSize.reset();
     standingUnits.Forget();
     flyingMissiles.Forget();
+}
+
+constexpr size_t UnitsOfPart = 16;
+
+size_t UnitsStandStill::BeginLook(const std::vector<Unit*>& missiles) {
+    flyingMissiles.Begin(missiles);
+    standingUnits.Begin(ListUnitsOnMap());
+    return (standingUnits.Count() + UnitsOfPart - 1) / UnitsOfPart;
+}
+
+void UnitsStandStill::LookAtUnits(size_t part) {
+    const size_t first = part * UnitsOfPart;
+    for (size_t i = first; i < std::min(first + UnitsOfPart, standingUnits.Count()); i++) standingUnits.LookAt(i);
+}
+
+void UnitsStandStill::LookAtMissile(size_t place) { flyingMissiles.LookAt(place); }
+
+void UnitsStandStill::EndLook() {
+    flyingMissiles.End();
+    standingUnits.End();
 }
 
 void UnitsStandStill::NoteStep(const Unit& missile) {

@@ -15,7 +15,8 @@ struct Unit;
 // strike was aimed at, or null.
 void ResolveExplosionDamage(Unit& exploding, Unit* target);
 // Lives while missiles have their steps, in the order of their list: no unit on the map moves then, no missile but by
-// its own step, and no player learns anything about one. In large wars that makes explosions much quicker.
+// its own step or its flight ahead, and no player learns anything about one. In large wars that makes explosions much
+// quicker.
 class UnitsStandStill {
   public:
     UnitsStandStill();
@@ -23,6 +24,14 @@ class UnitsStandStill {
     UnitsStandStill(const UnitsStandStill&) = delete;
     UnitsStandStill& operator=(const UnitsStandStill&) = delete;
     void NoteStep(const Unit& missile);  // after each
+    void PassOver() { m_steps++; }       // instead, for one that had flown ahead
+
+    // Explosions look at everybody as soon as there is one. Where there will be some it can be done beforehand, by
+    // several threads: at each missile, and at the units in so many parts as the beginning gives.
+    size_t BeginLook(const std::vector<Unit*>& missiles);
+    void LookAtMissile(size_t place);
+    void LookAtUnits(size_t part);
+    void EndLook();
 
   private:
     size_t m_steps = 0;

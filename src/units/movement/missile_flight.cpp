@@ -34,6 +34,27 @@ class FlightStep {
             return true;
         if (missile.MissileAnimationData && !LeaveLauncher()) return false;
         if (type.Ballistic && !missile.BBez) StartCurve(missile.Position);
+        const bool arrives = !GoOn();
+        if (!InHeadWorld()) ExtendTrail(missile);
+        if (arrives) Arrive();
+        return arrives;
+    }
+
+    // See FliesOn.
+    bool OnlyGoesOn() {
+        const bool staysWhole = GetProjectedValueForUnit(type, HeadsProperty, &missile) <= 0;
+        const bool keepsTarget = !type.RequiresPreciseTargeting || SeesTarget();
+        return staysWhole && keepsTarget && !type.Ballistic && IsUnderway(missile) && GoOn();
+    }
+
+  private:
+    bool SeesTarget() const {
+        return order.target && IsAlive(*order.target) &&
+               (missile.Owner < 0 || order.target->Visibility[size_t(missile.Owner)].ghost);
+    }
+
+    // False at the end of its way.
+    bool GoOn() {
         Route& route = UseRoute(missile);
         const bool hadWay = IsUnderway(missile);
         if (!type.Ballistic) FollowTarget();
@@ -42,16 +63,7 @@ class FlightStep {
             if (!hadWay) AnnounceRoute(missile);
         }
         Move();
-        if (!InHeadWorld()) ExtendTrail(missile);
-        if (IsUnderway(missile)) return false;
-        Arrive();
-        return true;
-    }
-
-  private:
-    bool SeesTarget() const {
-        return order.target && IsAlive(*order.target) &&
-               (missile.Owner < 0 || order.target->Visibility[size_t(missile.Owner)].ghost);
+        return IsUnderway(missile);
     }
 
     // While it is shown with its launcher. True with what is left of the step when it is off.
@@ -170,3 +182,5 @@ class FlightStep {
 }  // namespace
 
 bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt) { return FlightStep(missile, order, dt).Run(); }
+
+bool FliesOn(Unit& missile, UnitOrder& order, float dt) { return FlightStep(missile, order, dt).OnlyGoesOn(); }

@@ -17,6 +17,8 @@ bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build); 
 bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
 bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
 bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt);
+// The same for a missile that is further on its way then, and nothing else: else false, and the step isn't complete.
+bool FliesOn(Unit& missile, UnitOrder& order, float dt);
 
 bool StepMove(Unit& unit, UnitOrder& order, float dt);
 bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack);

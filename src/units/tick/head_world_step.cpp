@@ -258,6 +258,25 @@ static void StepAtRest(Unit& unit, const StepOutlook& outlook, float dt) {
     if (unit.PatrolCountdown > 0) unit.PatrolCountdown--;
 }
 
+// ---- Missiles in flight ----
+
+bool OnlyFlies(const Unit& missile) {
+    if (!IsOperational(missile) || missile.KillFlags || missile.State || missile.TargetedCount > 0 ||
+        missile.CurrentOrder.size() != 1 || !missile.Route || missile.Route->steps.size() != 1 || MustEnd(missile))
+        return false;
+    const UnitOrder& order = missile.CurrentOrder.front();
+    const bool leadsOn = order.kind == otAttack && !order.fresh &&
+                         (!order.target || (IsOperational(*order.target) && !order.target->MissileType));
+    const bool isBusy = missile.NotifyFlags || missile.OccupiedSince != -1 || missile.Engaging ||
+                        missile.InactiveTime != 0 || missile.PatrolCountdown > 0 || missile.AttackReadiness != 0 ||
+                        missile.AttackReadinessBase != 0 || missile.MissileAnimationData;
+    const bool hasOthers = !missile.LastAttacked.empty() || !missile.Hosted.empty() || !missile.LaunchedHosted.empty();
+    const bool lasts = missile.Delays.empty() && missile.AffectedByExplosion.list.empty();
+    const UnitType& type = *missile.Type;
+    return leadsOn && !isBusy && !hasOthers && lasts && type.DecayTimer == 0 && !type.CanHangInTheAir &&
+           IsFlyingClass(type.UnitClass);
+}
+
 void HeadWorldStep(Unit& unit, const StepOutlook& outlook, float dt) {
     if (outlook.isAtRest && IsLeftInPeace(unit))
         StepAtRest(unit, outlook, dt);

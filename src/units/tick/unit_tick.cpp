@@ -28,6 +28,7 @@
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
 #include "units/sieges/siege.h"
+#include "units/tick/missile_steps.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
@@ -315,15 +316,6 @@ void StepUnits(std::vector<StepOutlook> outlooks, float dt) {
         if (!IsOperational(unit)) NoteLeaver(unit);
         FlushIfChanged(unit);
     }
-}
-
-void StepMissiles(float dt) {
-    UnitsStandStill still;
-    ForEachUnit(World().missiles, [&](Unit& missile) {
-        HeadWorldStep(missile, {}, dt);
-        still.NoteStep(missile);
-        FlushIfChanged(missile);
-    });
 }
 
 void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {

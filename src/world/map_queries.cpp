@@ -9,6 +9,7 @@
 #include "rules/missiles/values.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
+#include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
@@ -158,10 +159,12 @@ std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km
     int top = BucketRow(point.mapY - radius / Pi), bottom = BucketRow(point.mapY + radius / Pi);
     for (int column = first; column <= last; column++)
         for (int row = top; row <= bottom; row++)
-            for (Unit* unit : UnitBuckets[(column + 2 * BucketColumns) % BucketColumns * BucketRows + row])
-                if (unit->Owner >= 0 && playerMask >> unit->Owner & 1 &&
+            for (Unit* listed : UnitBuckets[(column + 2 * BucketColumns) % BucketColumns * BucketRows + row]) {
+                Unit* unit = InHeadWorld() && listed->City ? listed->City->CityUnit[1] : listed;
+                if (unit && unit->Owner >= 0 && playerMask >> unit->Owner & 1 &&
                     GetGlobeDistanceInRangeUnits(point, unit->Position) < km)
                     units.push_back(unit);
+            }
     return units;
 }
 

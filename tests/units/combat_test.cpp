@@ -16,6 +16,7 @@
 #include "units/damage/unit_damage.h"
 #include "units/hosting/launch.h"
 #include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/tick/missile_steps.h"
 
 class Combat : public MovingUnits {
@@ -75,6 +76,16 @@ TEST_F(Combat, AStrikeOnACityCostsItPeople) {
     EXPECT_EQ(launcher.Missiles.front().Count, loaded - 1);
     EXPECT_LT(city.Population[1], people);
     EXPECT_GT(city.Population[1], 0);
+}
+
+TEST_F(Combat, TroopsForABesiegedCityAreLandedOutsideTheRing) {
+    const Unit& city = *map->Cities[1]->CityUnit[1];
+    const Unit& besieger = AddArmed("Tank", !city.Owner, city.Position.mapX + MapX(10), city.Position.mapY);
+    const Unit& troops = AddArmed("Tank", city.Owner, city.Position.mapX + MapX(200), city.Position.mapY);
+    Tick(60);
+    GlobePoint place;
+    FindSiegeDeployPoint(troops, troops.Position, city.Position, place);
+    EXPECT_GT(DistanceKmToLocation(city, place), Distance(city, besieger));
 }
 
 TEST_F(Combat, ABlastReachesWhoeverIsNear) {

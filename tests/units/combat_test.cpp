@@ -143,6 +143,26 @@ TEST_F(Combat, InterceptorsHitAsOftenAsTheirTargetsLetThem) {
     }
 }
 
+TEST_F(Combat, AnInterceptorFliesToWhatComesStraightAtIt) {
+    Unit& site = AddArmed("MobileSam", 0, 0.3f, 0.35f);
+    Unit& silo = AddArmed("MissileSilo", 1, 0.35f, 0.35f);
+    site.Missiles.clear();  // it fires when it is told to
+    MissileType* glider = FindMissileTypeByName("GlideVehicle", true);
+    Unit* threat = LaunchMissile(&silo, glider, site.Position, &site, &site, Distance(silo, site), -1, -1);
+    for (int left = 2000; left > 0 && Distance(site, *threat) > 38; left--) Tick();
+    for (VisibilityRecord& record : threat->Visibility)
+        record = {1, true, true, 1, threat->Position, threat->HeadingNormal, 0, {}, {}};
+    const Unit& interceptor =
+        *LaunchMissile(&site, FindMissileTypeByName("ShortSam", true), threat->Position, threat, threat, 38, -1, -1);
+    float apart = 0;
+    for (int left = 100; left > 0 && interceptor.power > 0; left--) {
+        apart = Distance(interceptor, *threat);
+        Tick();
+    }
+    EXPECT_LE(interceptor.power, 0);
+    EXPECT_LT(apart, 5);  // in one tick they come so much nearer
+}
+
 // Nearly every hit is a full one, so what only lets a weapon hit closer would change nothing.
 TEST_F(Combat, WhoeverHasBetterGuidanceDoesMoreDamage) {
     world.players[0].Relations[1] = world.players[1].Relations[0] = RelationPeace;  // nobody else fires

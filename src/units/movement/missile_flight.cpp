@@ -129,6 +129,13 @@ class FlightStep {
             if (distance > before && before >= direct) return target.Position;  // it gets away
             predict(distance);
         }
+        // Before one that comes at least as fast as a missile flies the guess never settles, but leaps back and forth
+        // between the target and the missile: they meet half way.
+        const float next = DistanceKm3DToLocation(missile, aim);
+        if (next < distance - sameDistance) {
+            distance = (distance + next) / 2;
+            predict(distance);
+        }
         if (distance > direct) return target.Position;
         aim.UpdateMapCoords();
         return aim;

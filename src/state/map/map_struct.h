@@ -154,7 +154,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     // ---- Cities ----
     CityList Cities;
     static constexpr int BucketColumns = 64, BucketRows = 32;
-    std::array<std::vector<Unit*>, BucketColumns * BucketRows> UnitBuckets;  // city units of the reference world by place
+    std::array<std::vector<Unit*>, BucketColumns * BucketRows> UnitBuckets;  // the reference world's, by place
 
     void AddToUnitBucket(Unit* unit, float x, float y);
     // City units of the players that are nearer than this.

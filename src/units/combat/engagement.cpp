@@ -3,6 +3,7 @@
 #include <bit>
 #include <bitset>
 #include <limits>
+#include <span>
 
 #include "core/geometry/near_places.h"
 #include "core/random.h"
@@ -346,28 +347,30 @@ class Engagement {
             weapons, [&](const MissileType* weapon) { return CanBeUsedAgainstType(*weapon, target.Type); });
     }
 
+    // Its guests left aside.
+    bool IsDefencelessAgainstUnit(const Unit& attacker) const {
+        return std::ranges::none_of(attacker.Missiles, [&](const MissileLoadEntry& entry) {
+            return entry.Count > 0 && CanBeUsedAgainstType(*entry.type, unit.Type);
+        });
+    }
+
     // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
-    // is. So those that they can hit are rated first, and of the others only as many as it takes to find a better one.
-    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons, const std::vector<Unit*>& attackers) const {
+    // is. Mostly it is one that has shot its weapons off, so the first such one is what the others must beat.
+    Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons, std::vector<Unit*> attackers) const {
         if (attackers.empty() || !CanReachAndReturnWithExtra(unit, 0)) return nullptr;
-        std::vector<char> mayHit(attackers.size());
+        auto mayHit = [&](const Unit* attacker) { return MayHit(weapons, *attacker); };
+        const auto others = std::ranges::stable_partition(attackers, mayHit);
+        const std::span targets(attackers.begin(), others.begin());
         TargetChoice best;
-        size_t place = 0;
-        for (size_t i = 0; i < attackers.size(); i++) {
-            mayHit[i] = MayHit(weapons, *attackers[i]);
-            if (mayHit[i]) ConsiderTarget(unit, *attackers[i], guests, best);
-            if (best.unit == attackers[i]) place = i;
+        const auto defenceless =
+            std::ranges::find_if(others, [&](const Unit* one) { return IsDefencelessAgainstUnit(*one); });
+        if (defenceless != others.end()) ConsiderTarget(unit, **defenceless, guests, best);
+        for (Unit* target : targets) ConsiderTarget(unit, *target, guests, best);
+        for (Unit* other : others) {
+            if (!best.unit || !mayHit(best.unit)) return nullptr;
+            ConsiderTarget(unit, *other, guests, best);
         }
-        if (!best.unit) return nullptr;
-        auto isBetter = [&](size_t i) {
-            TargetChoice other;
-            ConsiderTarget(unit, *attackers[i], guests, other);
-            if (!other.unit || other.score != best.score) return other.unit && other.score > best.score;
-            return other.distance < best.distance || (other.distance == best.distance && i < place);
-        };
-        for (size_t i = 0; i < attackers.size(); i++)
-            if (!mayHit[i] && isBetter(i)) return nullptr;
-        return best.unit;
+        return best.unit && mayHit(best.unit) ? best.unit : nullptr;
     }
 
     std::vector<Unit*> ListAttackersInRange() const {

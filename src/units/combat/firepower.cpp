@@ -40,14 +40,15 @@ class GuestFirepower {
         m_slots[slot].sum += std::max(firepower(guest), 0.0f);
     }
 
-    float Total() const {
+    // With `toCome` more guests it won't be less.
+    float Total(int32_t toCome = 0) const {
         const UnitType& type = *m_host.Type;
         float total = 0;
         for (int slot = 0; slot < type.HostingSlotCount; slot++) {
             float time = GlobalAircraftLaunchDelayModifier * type.SlotTime[slot];
             if (m_slots[slot].count > 0)
                 total += float(type.SlotLaunch[slot]) * m_slots[slot].sum /
-                         (std::max(time, TickTime) * float(m_slots[slot].count));
+                         (std::max(time, TickTime) * float(m_slots[slot].count + toCome));
         }
         return total;
     }
@@ -76,14 +77,19 @@ class GuestFirepower {
 
 }  // namespace
 
-float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach) {
+float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach, float enough) {
     float own = GetOwnFirepower(unit, target, loadedOnly);
-    if (unit.Type->HostingSlotCount == 0) return own;
+    if (unit.Type->HostingSlotCount == 0 || own > enough) return own;
     GuestFirepower guests(unit, target, checkReach);
     auto firepower = [&](const Unit& guest) { return EstimateFirepower(guest, target, false, false); };
-    for (const HostedEntry& hosted : unit.Hosted)
+    int32_t toCome = int32_t(unit.Hosted.size() + unit.LaunchedHosted.size());
+    for (const HostedEntry& hosted : unit.Hosted) {
         if (hosted.unit && IsAvailableToPlayer(*hosted.unit->Type, hosted.unit->Owner))
             guests.Add(*hosted.unit, firepower);
+        toCome--;
+        if (enough == AllFirepower) continue;
+        if (const float atLeast = own + guests.Total(toCome); atLeast > enough) return atLeast;
+    }
     for (const UnitRefNode& away : unit.LaunchedHosted)
         if (away.unit) guests.Add(*away.unit, firepower);
     return own + guests.Total();
@@ -100,10 +106,11 @@ float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const Ho
     return own + guests.Total();
 }
 
-float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly) {
-    constexpr float againstDefenceless = 100000;
+float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly, float toBeat) {
+    constexpr float againstDefenceless = 100000, margin = 2;
     if (firepower <= 0) return -1;
-    const float answer = target ? EstimateFirepower(*target, &unit, loadedOnly, false) : 0;
+    const float enough = toBeat > 0 ? margin * firepower / toBeat : AllFirepower;
+    const float answer = target ? EstimateFirepower(*target, &unit, loadedOnly, false, enough) : 0;
     return answer > 0 ? firepower / answer : firepower * againstDefenceless;
 }
 

@@ -37,8 +37,8 @@ bool IsArcWithinEnemyAirDefence(const Unit& unit, const std::vector<Unit*>& othe
 
 void ConsiderTarget(const Unit& unit, Unit& candidate, const HostedList& guests, TargetChoice& choice) {
     if (!IsOperational(candidate) || (unit.Owner >= 0 && candidate.Visibility[unit.Owner].vis == 0)) return;
-    float score =
-        CompareFirepower(EstimateFirepowerWithGuests(unit, &candidate, guests, true, false), unit, &candidate, true);
+    const float firepower = EstimateFirepowerWithGuests(unit, &candidate, guests, true, false);
+    float score = CompareFirepower(firepower, unit, &candidate, true, choice.unit ? choice.score : 0);
     float distance = DistanceKmToUnit(unit, &candidate);
     if (choice.unit && (score < choice.score || (score == choice.score && distance >= choice.distance))) return;
     choice = {&candidate, score, distance};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "state/missile_list.h"
 #include "state/units/hosted_list.h"
 
@@ -42,10 +44,13 @@ float GetRadarRange(const Unit& unit);
 float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGuests);
 float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int targetOwner, bool withGuests);
 
-// Damage per unit of time.
-float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach);
+// Damage per unit of time. What exceeds `enough` needn't be counted to the end.
+constexpr float AllFirepower = std::numeric_limits<float>::infinity();
+float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, bool checkReach,
+                        float enough = AllFirepower);
 float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& guests, bool loadedOnly,
                                   bool checkReach);
 // The unit's firepower against the target in proportion to what that answers with; -1 without any.
-float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly);
+// Below `toBeat` it may be too high, but stays below.
+float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly, float toBeat = 0);
 float EstimateRouteTime(const Unit& unit, float speed);

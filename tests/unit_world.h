@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/random.h"
 #include "net/message_queue.h"
 #include "rule_data.h"
 #include "rules/technologies/research.h"
@@ -17,6 +18,7 @@
 class UnitWorld : public testing::Test {
   protected:
     UnitWorld() {
+        GetRandomEngine().seed(1);
         world.isHead = true;
         headWorld = referenceWorld = &world;
         ResetTechnologyResearchState();

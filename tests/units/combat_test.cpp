@@ -3,7 +3,6 @@
 #include <random>
 
 #include "core/memory/bit_stream.h"
-#include "core/random.h"
 #include "effects/effect_steps.h"
 #include "effects/live_explosions.h"
 #include "moving_units.h"
@@ -260,7 +259,6 @@ TEST(MissilesThatFlyAheadOfTheirTurn, ComeToTheSame) {
     struct Barrage : Combat {
         void TestBody() override {}
         std::vector<float> Play() {
-            GetRandomEngine().seed(1);
             std::mt19937 random(5);
             auto place = [&] {
                 return GlobePoint(0.3f + MapX(float(random() % 300)), 0.35f + MapX(float(random() % 300)));

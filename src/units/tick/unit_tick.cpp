@@ -117,6 +117,7 @@ void RevealBlockers() {
         if (i + soon < units.size()) __builtin_prefetch(units[i + soon]->PotentialBlockers.data());
         if (i + nearest < units.size())
             for (const UnitRefNode& node : units[i + nearest]->PotentialBlockers) {
+                if (!node.unit) continue;
                 __builtin_prefetch(node.unit);
                 __builtin_prefetch(&node.unit->ForceRevealNextTurn, 1);
             }

@@ -58,6 +58,7 @@
 
 // It needs nothing of tests/, so that it can be laid into an older checkout for a comparison.
 #if __has_include("session/side_by_side.h")
+#include "core/threads/parallel.h"
 #include "session/side_by_side.h"
 #endif
 #ifdef DATA_FOLDER
@@ -74,10 +75,10 @@ constexpr char BuiltDataFolder[] = DATA_FOLDER;
 namespace {
 
 constexpr char Usage[] =
-    "bench_big_war [--data FOLDER] [--ticks N] [--match LAST_TICK] [--in-turn] [UNITS ...]\n"
+    "bench_big_war [--data FOLDER] [--ticks N] [--match LAST_TICK] [--alone] [UNITS ...]\n"
     "  Without UNITS and --match: wars of 1000, 3000 and 10000 units, and an hour of Conquest (216000 ticks).\n"
     "  --ticks    how many are measured of each war; 1200 unless given\n"
-    "  --in-turn  both worlds of a war step on one thread; else the game's time is that of the busier one\n";
+    "  --alone    one thread does all of a war, without helpers; else the game's time is that of the busier world's\n";
 
 // The processor's time, of all threads: a busy machine gives nearly the same figures.
 double Milliseconds() { return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC; }
@@ -164,6 +165,8 @@ double RunBothWorlds() {
     return std::max(ofSimulation, ThreadMilliseconds() - start);
 }
 
+using OneThread = WorksAlone;
+
 double FrameSideBySide() {
     const double start = ThreadMilliseconds();
     UITick++;
@@ -184,6 +187,7 @@ double FrameSideBySide() {
 }
 
 #else
+struct OneThread {};
 double FrameSideBySide() { return 0; }
 #endif
 
@@ -358,14 +362,13 @@ double MeasureStall(Event&& event, Done&& isDone) {
     return std::max(0.0, longest - ordinary);
 }
 
-void MeasureWar(size_t units, int64_t ticks, bool inTurn) {
+void MeasureWar(size_t units, int64_t ticks) {
     constexpr int AllTechnologies = 4;
     constexpr int64_t TicksToEngage = 200;
     StartGame(AllTechnologies);
     CurrentMap->AIDisabled = true;
     BeginTheWars();
     Battles battles(units);
-    AreSideBySide = !inTurn;
     Play(TicksToEngage);
     const Stretch war = Play(ticks);
     const uint32_t fingerprint = Fingerprint();
@@ -443,7 +446,7 @@ struct Options {
     std::string data = BuiltDataFolder;
     std::vector<size_t> wars;
     int64_t ticks = 1200, matchTicks = 0;
-    bool inTurn = false;
+    bool alone = false;
 };
 
 std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
@@ -454,8 +457,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& words) {
             options.data = words[++i];
         else if (is("--ticks"))
             options.ticks = std::max(1, std::atoi(words[++i].c_str()));
-        else if (words[i] == "--in-turn")
-            options.inTurn = true;
+        else if (words[i] == "--alone")
+            options.alone = true;
         else if (is("--match"))
             options.matchTicks = std::atoll(words[++i].c_str());
         else if (const int units = std::atoi(words[i].c_str()); units > 0)
@@ -490,7 +493,13 @@ int main(int count, char** arguments) {
             "Ten nations at war on the Earth; times are ms of both worlds\n"
             "                            ----- tick ----- ---- renewal ----  -- frame longer --\n"
             "staged  on map  missiles     game  threads     copy  first tick   new war    region      MB  fingerprint");
-    for (size_t units : options->wars) ran &= RunApart([&] { MeasureWar(units, options->ticks, options->inTurn); });
+    for (size_t units : options->wars)
+        ran &= RunApart([&] {
+            AreSideBySide = !options->alone;
+            std::optional<OneThread> one;
+            if (options->alone) one.emplace();
+            MeasureWar(units, options->ticks);
+        });
     if (options->matchTicks) ran &= RunApart([&] { MeasureMatch(options->matchTicks); });
     if (ran)
         std::filesystem::remove_all(userFolder);

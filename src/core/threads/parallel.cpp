@@ -4,6 +4,7 @@
 #include <array>
 #include <atomic>
 #include <bit>
+#include <cmath>
 #include <exception>
 #include <linux/futex.h>
 #include <mutex>
@@ -76,10 +77,11 @@ std::vector<int> ListProcessors() {
 // caller's sleeps on. For short loops the system's choice is the quicker one.
 class Crew {
   public:
-    // Each has to be woken, and what it works with to be brought into its caches.
+    // The caller wakes them one after the other, which takes as long for each, while every further one saves less of
+    // the work than the one before. Both together take least with this many.
     static double CountWorthwhile(const LoopCost& cost, size_t count) {
-        constexpr double nanosecondsForOne = 75'000;
-        return cost.Estimate(count) / nanosecondsForOne;
+        constexpr double nanosecondsToWake = 40'000;
+        return std::sqrt(cost.Estimate(count) / nanosecondsToWake);
     }
 
     using Body = std::function<void(size_t first, size_t end)>;

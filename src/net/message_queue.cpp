@@ -111,8 +111,15 @@ void FetchSeenUnit(const WaitingMessage& waiting) {
 // All else may change what both worlds share: relations, votes, rules, the map.
 bool ConcernsItsWorldAlone(const WaitingMessage& waiting) {
     switch (waiting.id) {
+        case ID_AI_SET_ATTACKERS:
+        case ID_BEAM_RESULT:
         case ID_CONSTRUCTION_QUEUE:
+        case ID_EVENT_NOTIFY:
+        case ID_EVENT_NOTIFY_CITY:
+        case ID_EVENT_NOTIFY_TECH:
+        case ID_EVENT_NOTIFY_TYPE:
         case ID_EXPLOSION_RESULT:
+        case ID_INTELLIGENCE_UPDATE:
         case ID_RESEARCH_UPDATE:
         case ID_RESERVE_CHANGE:
         case ID_SET_AP_SPLIT:

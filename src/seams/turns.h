@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 
 struct WorldState;
 
@@ -26,6 +27,11 @@ class HeadWorldScope {
 // that one, or changes what both share, it waits here until the batch is over; from then on the head world rests until
 // the main thread has finished. False where nothing is to be awaited.
 bool AwaitHeadWorld();
+// For what is to be done to the head world while nobody here waits for the outcome: at once, or, if the main thread
+// steps the reference world behind a batch, as soon as that is over. What is left so is done in its order and before
+// anything else, in the reference world, and perhaps by another thread: it names units by their UIDs and draws no
+// random numbers.
+void WhenHeadWorldRests(std::function<void()> action);
 // The head world ends its tick and waits there until the reference world has caught up; all others may go as far. For
 // what must happen to both worlds at one tick.
 void HoldHeadWorld();

@@ -8,6 +8,7 @@
 #include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "seams/turns.h"
 #include "state/game_parameters.h"
 #include "state/player_kind.h"
 #include "state/world_events.h"
@@ -128,6 +129,7 @@ bool IsPlayerPausing(int player) { return TheSpeedDial && TheSpeedDial->IsPausin
 
 void SetPlayerPause(bool pause, int player, bool withSound) {
     if (!TheSpeedDial || player < 0 || player >= MaxPlayers) return;
+    AwaitHeadWorld();  // it would stop at any tick
     if (pause)
         TheSpeedDial->PausePlayer(player, withSound);
     else

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "seams/turns.h"
+#include "state/relations.h"
 #include "state/world_state.h"
 
 namespace {
@@ -28,6 +30,7 @@ struct SharedBatch {
     int64_t awaited = 0;         // the one that wakes who follows
     std::deque<SentUntil> sent;  // and not in the queue yet
     std::vector<SentMessages> spare;
+    std::vector<std::function<void()>> left;  // until the head world rests
 };
 SharedBatch& Batch = *new SharedBatch;  // never destroyed: the program may end in the middle of one
 
@@ -49,6 +52,16 @@ void QueueSent(std::unique_lock<std::mutex>& lock, int64_t tick) {
     }
 }
 
+// The batch is over, and only one of the threads works on the worlds.
+void BringTogether(std::unique_lock<std::mutex>& lock) {
+    QueueSent(lock, headWorld->tick);
+    const auto left = std::exchange(Batch.left, {});
+    lock.unlock();
+    HoldAttackableMasks(false);
+    const WorldScope scope(referenceWorld);
+    for (const auto& action : left) action();
+}
+
 void Keep(SentMessages& sent) {
     Batch.sent.push_back({headWorld->tick, std::move(sent)});
     sent.clear();
@@ -58,6 +71,11 @@ void Keep(SentMessages& sent) {
 }
 
 }  // namespace
+
+FollowedBatch::FollowedBatch() {
+    KeepSentMessagesIn(&m_sent);
+    HoldAttackableMasks(true);
+}
 
 void FollowedBatch::BeginTick() {
     std::lock_guard lock(Batch.lock);
@@ -74,7 +92,7 @@ FollowedBatch::~FollowedBatch() {
     Batch.goesOn = false;
     Batch.changed.notify_one();
     Batch.changed.wait(lock, [] { return !Batch.isFollowed; });
-    QueueSent(lock, headWorld->tick);
+    BringTogether(lock);
 }
 
 Follower::Follower() {
@@ -128,6 +146,12 @@ bool AwaitHeadWorld() {
     if (std::exchange(HeadWorldRests, true)) return true;
     std::unique_lock lock(Batch.lock);
     Batch.changed.wait(lock, [] { return !Batch.goesOn; });
-    QueueSent(lock, headWorld->tick);
+    BringTogether(lock);
     return true;
+}
+
+void WhenHeadWorldRests(std::function<void()> action) {
+    if (!IsMainThread() || !Follows || HeadWorldRests) return action();
+    std::lock_guard lock(Batch.lock);
+    Batch.left.push_back(std::move(action));
 }

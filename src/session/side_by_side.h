@@ -10,13 +10,14 @@
 // In a fast game the main thread needn't wait for the end of a batch: it steps the reference world while the simulation
 // thread goes on with the head world, always some ticks behind it. Each tick finds the messages that belong to it, as
 // if the batch had ended first. Whatever else the main thread wants from the head world, or changes in what both worlds
-// share, waits until the batch is over: AwaitHeadWorld in seams/turns.h.
+// share, waits until the batch is over: AwaitHeadWorld in seams/turns.h. That costs the rest of the batch, so what a
+// battle asks for again and again leaves it to WhenHeadWorldRests.
 
 // Of the thread that steps the head world, around the ticks of a batch. What they send stays here until the reference
 // world comes to it.
 class FollowedBatch {
   public:
-    FollowedBatch() { KeepSentMessagesIn(&m_sent); }
+    FollowedBatch();
     ~FollowedBatch();  // returns when both worlds rest and all that was sent is in the queue
     FollowedBatch(const FollowedBatch&) = delete;
     FollowedBatch& operator=(const FollowedBatch&) = delete;

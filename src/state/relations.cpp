@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "core/threads/world_slot.h"
 #include "state/map/map_struct.h"
@@ -48,6 +49,15 @@ int64_t GetWarStart(int player, int other) {
 bool HasAllianceRight(int player, int other, int policy) {
     return player == other || (IsAlliedWith(player, other) && AllianceHasPolicy(other, policy));
 }
+
+float CurrentPollution() { return CurrentMap ? CurrentMap->GlobalPollution : 0; }
+
+// Whom else than enemies a computer player attacks, as it was when the head world began its batch.
+struct AttackReasons {
+    float pollution = 0;
+    ByPlayer<uint32_t> attackers{};
+};
+std::optional<AttackReasons> HeldReasons;
 
 // What the nation has in mind; for nobody there is nothing.
 uint32_t WishOf(int player, uint32_t Player::*mask) {
@@ -148,10 +158,19 @@ uint32_t GetAttackableMask(int player) {
     constexpr uint32_t Everybody = 0xFFFF;
     constexpr float DoomedPollution = 0.05f;
     if (!PlayerTable[player].AI) return GetEnemyMask(player);
-    float pollution = CurrentMap ? CurrentMap->GlobalPollution : 0;
+    const bool isHeld = InHeadWorld() && HeldReasons;
+    const float pollution = isHeld ? HeldReasons->pollution : CurrentPollution();
     int gone = PlayerCount - CountActivePlayers();
     if (pollution > DoomedPollution * std::sqrt(static_cast<float>(gone + 1))) return Everybody;
-    return GetEnemyMask(player) | PlayerTable[player].AttackersBitscale;
+    return GetEnemyMask(player) | (isHeld ? HeldReasons->attackers[player] : PlayerTable[player].AttackersBitscale);
+}
+
+void HoldAttackableMasks(bool hold) {
+    HeldReasons.reset();
+    if (!hold) return;
+    HeldReasons = {CurrentPollution(), {}};
+    for (int player = 0; player < PlayerCount; player++)
+        HeldReasons->attackers[player] = PlayerTable[player].AttackersBitscale;
 }
 
 void AddWarStatEvent(int player, int other, int kind) {

@@ -1,17 +1,31 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <semaphore>
 
 #include <gtest/gtest.h>
 
+#include "ai/strategy/strategy_record.h"
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
+#include "net/messages/explosions.h"
+#include "net/messages/unit_creation.h"
+#include "net/messages/unit_states.h"
 #include "net/replay_record.h"
 #include "own_process.h"
+#include "rules/missiles/missile_type.h"
+#include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "session/replay.h"
+#include "session/simulation_tick.h"
 #include "state/map/city.h"
+#include "state/relations.h"
+#include "state/units/unit_lookup.h"
+#include "units/hosting/launch.h"
+#include "units/orders/new_orders.h"
+#include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 namespace {
 
@@ -49,7 +63,91 @@ void Play(WorldOrder order, const std::string& name) {
     std::filesystem::rename(UserPath("world.txt"), UserPath((name + ".save").c_str()));
 }
 
+Unit& Put(const char* type, int owner, const GlobePoint& place) {
+    Unit* wished = NewUnit(FindUnitTypeByName(type, true), owner, nullptr);
+    PrepareUnitWithoutReserve(*wished, nullptr, place.mapX, place.mapY);
+    RequestCreate(*wished, nullptr, false);
+    FreeUnit(wished);
+    Unit& unit = *RecentlyCreatedUnits.back();
+    while (!std::ranges::count(referenceWorld->units, &unit, &UnitNode::unit)) FreeMatch::Frame();
+    return unit;
+}
+
+// The head world says something as it begins a tick, and its batch goes on until the reference world has made that tick
+// too. False when it would wait for ever.
+bool IsFollowedThrough(const std::function<void()>& say, const std::function<void()>& goOn = {}) {
+    constexpr std::chrono::seconds forEver(10);
+    const int64_t tick = headWorld->tick;
+    std::binary_semaphore isThere(0);
+    bool isFollowed = false;
+    std::thread simulation;
+    {
+        Follower follower;
+        simulation = std::thread([&] {
+            SetThreadWorldSlot(SimulationWorldSlot);
+            const SimulationRandomScope random;
+            const HeadWorldScope scope;
+            FollowedBatch batch;
+            batch.BeginTick();
+            say();
+            StepWorld();
+            batch.BeginTick();
+            isFollowed = isThere.try_acquire_for(forEver);
+            if (goOn) goOn();
+        });
+        while (referenceWorld->tick <= tick && follower.AwaitNextTick(1)) StepReferenceTick(false);
+        isThere.release();
+    }
+    simulation.join();
+    return isFollowed;
+}
+
+// The same unit where the game is decided.
+Unit& Deciding(const Unit& unit) {
+    const HeadWorldScope scope;
+    return *FindUnitByUID(unit.UID);
+}
+
+void FightBesideTheBatch() {
+    constexpr int Victim = 1, Enemy = 2;
+    const FreeMatch match({.mode = "Standoff"});
+    const GlobePoint place =
+        (*std::ranges::find(CurrentMap->Cities, Victim, [](auto& city) { return city->Owner; }))->Position;
+    Unit &base = Put("AirBase", Victim, place), &sam = Put("MobileSam", Enemy, place);
+
+    Unit& patrol = *std::ranges::find(base.Hosted, FindUnitTypeByName("Fighter", true), [](const HostedEntry& guest) {
+                        return guest.unit->Type;
+                    })->unit;
+    patrol.CurrentOrder = {InitMoveOrder(place)};
+    patrol.CurrentOrder.front().automatic = true;
+    const uint8_t patrols = Deciding(base).PatrolEnabledBitscale;
+    EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&patrol, &sam}); })) << "a patrol is shot down";
+    EXPECT_LT(Deciding(base).PatrolEnabledBitscale, patrols);
+
+    MissileType* weapon = FindMissileTypeByName("NuclearWarhead", true);
+    Unit& missile = *LaunchMissile(&base, weapon, {0, 0.5f}, nullptr, nullptr, 3000, -1, -1);
+    GetStrategy(Victim)->missileDefenceZones.clear();
+    EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&missile, &sam}); })) << "a missile is shot down";
+    EXPECT_EQ(Deciding(sam).ForceRevealNextTurn, 1 << Victim);
+
+    auto attacksEnemy = [&] { return bool(GetAttackableMask(Victim) >> Enemy & 1); };
+    bool attacksInBatch = true;
+    auto strike = [&] {
+        Tell(ExplosionResult{.owner = Enemy, .missile = weapon, .type = weapon->Explosions.front(), .place = place});
+    };
+    EXPECT_TRUE(IsFollowedThrough(strike, [&] { attacksInBatch = attacksEnemy(); })) << "a nuclear strike";
+    EXPECT_FALSE(attacksInBatch);  // else it would depend on how fast the reference world is
+    const HeadWorldScope scope;
+    EXPECT_TRUE(attacksEnemy());
+}
+
 }  // namespace
+
+TEST(SideBySide, TheReferenceWorldFightsOnWithoutWaitingForTheBatch) {
+    const TestFolders folders;
+    SetDataFolder(BuiltDataFolder);
+    RunApart(FightBesideTheBatch);
+}
 
 TEST(SideBySide, WorldsThatStepAtTheSameTimePlayTheSameWarAsInTurn) {
     const TestFolders folders;

@@ -10,6 +10,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
+#include "net/messages/kinds.h"
 #include "net/messages/unit_settings.h"
 #include "rules/blocked_zone_types.h"
 #include "rules/missiles/values.h"
@@ -18,6 +19,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
+#include "seams/turns.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/loadout_choice.h"
 #include "units/combat/weapon_choice.h"
@@ -64,7 +66,9 @@ void WithdrawPatrol(const Unit& lost) {
     for (size_t i = 0; i < std::min(patrols.size(), MostPatrols); i++)
         if (HasBit(host.PatrolEnabledBitscale, static_cast<int>(i)) && IsStateVariantOf(*patrols[i].type, *lost.Type)) {
             host.RequestedPatrolBitscale = host.PatrolEnabledBitscale & ~(1 << i);
-            return RequestPatrolEnabled(host, host.RequestedPatrolBitscale);
+            return WhenHeadWorldRests([request = Encode(EnablePatrols{&host, host.RequestedPatrolBitscale})]() mutable {
+                DeliverMessage(request, true);
+            });
         }
 }
 

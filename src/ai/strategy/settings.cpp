@@ -41,10 +41,11 @@ bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return false;
     if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
-    if (!Change(*strategy, NationOf(*strategy).AttackersBitscale,
-                NationOf(*strategy).AttackersBitscale | 1u << attacker))
-        return false;
-    Tell(AIAttackers{player, NationOf(*strategy).AttackersBitscale});
+    uint32_t& attackers = NationOf(*strategy).AttackersBitscale;
+    if (attackers >> attacker & 1) return false;
+    attackers |= 1u << attacker;
+    strategy->job.countdown = 0;
+    Tell(AIAttackers{player, attackers});
     return true;
 }
 

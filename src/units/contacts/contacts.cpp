@@ -261,9 +261,11 @@ ContactOutcome StepContacts() {
 }
 
 void RevealNextTick(const Unit& unit, uint32_t players) {
-    if (!InHeadWorld() && (!headWorld || !MayUseHeadWorld())) return;
-    HeadWorldScope scope;
-    if (Unit* deciding = FindUnitByUID(unit.UID)) deciding->ForceRevealNextTurn |= int32_t(players);
+    if (!InHeadWorld() && !headWorld) return;
+    WhenHeadWorldRests([uid = unit.UID, players] {
+        const HeadWorldScope scope;
+        if (Unit* deciding = FindUnitByUID(uid)) deciding->ForceRevealNextTurn |= int32_t(players);
+    });
 }
 
 // ---- Research ----

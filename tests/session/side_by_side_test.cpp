@@ -113,16 +113,21 @@ void FightBesideTheBatch() {
     const FreeMatch match({.mode = "Standoff"});
     const GlobePoint place =
         (*std::ranges::find(CurrentMap->Cities, Victim, [](auto& city) { return city->Owner; }))->Position;
-    Unit &base = Put("AirBase", Victim, place), &sam = Put("MobileSam", Enemy, place);
+    Unit &base = Put("Airfield", Victim, place), &sam = Put("MobileSam", Enemy, place);
 
-    Unit& patrol = *std::ranges::find(base.Hosted, FindUnitTypeByName("Fighter", true), [](const HostedEntry& guest) {
-                        return guest.unit->Type;
-                    })->unit;
-    patrol.CurrentOrder = {InitMoveOrder(place)};
-    patrol.CurrentOrder.front().automatic = true;
-    const uint8_t patrols = Deciding(base).PatrolEnabledBitscale;
-    EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&patrol, &sam}); })) << "a patrol is shot down";
-    EXPECT_LT(Deciding(base).PatrolEnabledBitscale, patrols);
+    std::vector<Unit*> patrols;
+    for (const HostedEntry& guest : base.Hosted)
+        if (guest.unit->Type->Name == "Drone" || guest.unit->Type->Name == "Awacs") patrols.push_back(guest.unit);
+    for (Unit* patrol : patrols) {
+        patrol->CurrentOrder = {InitMoveOrder(place)};
+        patrol->CurrentOrder.front().automatic = true;
+    }
+    auto losePatrols = [&] {
+        for (Unit* patrol : patrols) Tell(UnitEnds{patrol, &sam});
+    };
+    EXPECT_EQ(Deciding(base).PatrolEnabledBitscale, 0b111);
+    EXPECT_TRUE(IsFollowedThrough(losePatrols)) << "patrols are shot down";
+    EXPECT_EQ(Deciding(base).PatrolEnabledBitscale, 0b010);
 
     MissileType* weapon = FindMissileTypeByName("NuclearWarhead", true);
     Unit& missile = *LaunchMissile(&base, weapon, {0, 0.5f}, nullptr, nullptr, 3000, -1, -1);

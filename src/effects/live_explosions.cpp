@@ -8,6 +8,7 @@
 #include "effects/effect_steps.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/ground.h"
+#include "seams/turns.h"
 #include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -54,6 +55,7 @@ static void CountStrike(const Explosion& explosion) {
     MapStruct& map = *CurrentMap;
     const ExplosionType& type = *explosion.type;
     if (type.TriggerResponse) {
+        AwaitHeadWorld();
         map.GlobalPollution += type.PollutionSize * 100 * float(PlayerCount) / 120000 /
                                float(std::max(1, CountActivePlayers())) / 77.5f * map.PollutionSpeedCoeff *
                                ThePollutionSettings.PollutionMultiplier;

@@ -57,7 +57,7 @@ void BringTogether(std::unique_lock<std::mutex>& lock) {
     QueueSent(lock, headWorld->tick);
     const auto left = std::exchange(Batch.left, {});
     lock.unlock();
-    HoldAttackableMasks(false);
+    HoldAttackers(false);
     const WorldScope scope(referenceWorld);
     for (const auto& action : left) action();
 }
@@ -74,7 +74,7 @@ void Keep(SentMessages& sent) {
 
 FollowedBatch::FollowedBatch() {
     KeepSentMessagesIn(&m_sent);
-    HoldAttackableMasks(true);
+    HoldAttackers(true);
 }
 
 void FollowedBatch::BeginTick() {

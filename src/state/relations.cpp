@@ -9,6 +9,7 @@
 #include "core/threads/world_slot.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/world_state.h"
 
@@ -50,14 +51,7 @@ bool HasAllianceRight(int player, int other, int policy) {
     return player == other || (IsAlliedWith(player, other) && AllianceHasPolicy(other, policy));
 }
 
-float CurrentPollution() { return CurrentMap ? CurrentMap->GlobalPollution : 0; }
-
-// Whom else than enemies a computer player attacks, as it was when the head world began its batch.
-struct AttackReasons {
-    float pollution = 0;
-    ByPlayer<uint32_t> attackers{};
-};
-std::optional<AttackReasons> HeldReasons;
+std::optional<ByPlayer<uint32_t>> HeldAttackers;  // as they were when the head world began its batch
 
 // What the nation has in mind; for nobody there is nothing.
 uint32_t WishOf(int player, uint32_t Player::*mask) {
@@ -152,25 +146,27 @@ bool IsAttackBlockedWith(int player, int other) {
            (PlayerTable[other].BlockedAttackBitscale >> player & 1);
 }
 bool IsPreferredEnemy(int player, int other) { return WishOf(player, &Player::PreferredEnemyBitscale) >> other & 1; }
-bool IsInAttackersBitscale(int player, int other) { return WishOf(player, &Player::AttackersBitscale) >> other & 1; }
+uint32_t GetAttackers(int player) {
+    return InHeadWorld() && HeldAttackers ? (*HeldAttackers)[player] : PlayerTable[player].AttackersBitscale;
+}
+bool IsInAttackersBitscale(int player, int other) { return IsPlayer(player) && GetAttackers(player) >> other & 1; }
 
 uint32_t GetAttackableMask(int player) {
     constexpr uint32_t Everybody = 0xFFFF;
     constexpr float DoomedPollution = 0.05f;
     if (!PlayerTable[player].AI) return GetEnemyMask(player);
-    const bool isHeld = InHeadWorld() && HeldReasons;
-    const float pollution = isHeld ? HeldReasons->pollution : CurrentPollution();
+    float pollution = CurrentMap ? CurrentMap->GlobalPollution : 0;
     int gone = PlayerCount - CountActivePlayers();
     if (pollution > DoomedPollution * std::sqrt(static_cast<float>(gone + 1))) return Everybody;
-    return GetEnemyMask(player) | (isHeld ? HeldReasons->attackers[player] : PlayerTable[player].AttackersBitscale);
+    return GetEnemyMask(player) | GetAttackers(player);
 }
 
-void HoldAttackableMasks(bool hold) {
-    HeldReasons.reset();
+void HoldAttackers(bool hold) {
+    HeldAttackers.reset();
     if (!hold) return;
-    HeldReasons = {CurrentPollution(), {}};
+    HeldAttackers.emplace();
     for (int player = 0; player < PlayerCount; player++)
-        HeldReasons->attackers[player] = PlayerTable[player].AttackersBitscale;
+        (*HeldAttackers)[player] = PlayerTable[player].AttackersBitscale;
 }
 
 void AddWarStatEvent(int player, int other, int kind) {

@@ -50,11 +50,12 @@ bool CanBuildOnTerritoryOf(int player, int other);
 // What a computer player's strategy says. False for players without one.
 bool IsAttackBlockedWith(int player, int other);
 bool IsPreferredEnemy(int player, int other);
+uint32_t GetAttackers(int player);  // who have attacked it
 bool IsInAttackersBitscale(int player, int other);
 uint32_t GetAttackableMask(int player);
-// The reference world may go on changing what these masks depend on while the head world steps: that one goes by what
-// it is now, until they are released.
-void HoldAttackableMasks(bool hold);
+// The reference world may note further attackers while the head world steps: that one goes by those of now, until they
+// are released.
+void HoldAttackers(bool hold);
 
 // Counts an event of the war, or of the time before it. Kinds 0 to 4 are hits by the explosion classes.
 void AddWarStatEvent(int player, int other, int kind);

@@ -9,11 +9,11 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
-#include "net/messages/explosions.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
 #include "net/replay_record.h"
 #include "own_process.h"
+#include "players/relation_changes.h"
 #include "rules/missiles/missile_type.h"
 #include "seams/units.h"
 #include "session/files/saved_games.h"
@@ -111,18 +111,23 @@ Unit& Deciding(const Unit& unit) {
 void FightBesideTheBatch() {
     constexpr int Victim = 1, Enemy = 2;
     const FreeMatch match({.mode = "Standoff"});
-    const GlobePoint place =
-        (*std::ranges::find(CurrentMap->Cities, Victim, [](auto& city) { return city->Owner; }))->Position;
-    Unit &base = Put("AirBase", Victim, place), &sam = Put("MobileSam", Enemy, place);
+    const City& city = **std::ranges::find(CurrentMap->Cities, Victim, [](auto& city) { return city->Owner; });
+    const GlobePoint& place = city.Position;
+    Unit &base = Put("Airfield", Victim, place), &sam = Put("MobileSam", Enemy, place);
 
-    Unit& patrol = *std::ranges::find(base.Hosted, FindUnitTypeByName("Fighter", true), [](const HostedEntry& guest) {
-                        return guest.unit->Type;
-                    })->unit;
-    patrol.CurrentOrder = {InitMoveOrder(place)};
-    patrol.CurrentOrder.front().automatic = true;
-    const uint8_t patrols = Deciding(base).PatrolEnabledBitscale;
-    EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&patrol, &sam}); })) << "a patrol is shot down";
-    EXPECT_LT(Deciding(base).PatrolEnabledBitscale, patrols);
+    std::vector<Unit*> patrols;
+    for (const HostedEntry& guest : base.Hosted)
+        if (guest.unit->Type->Name == "Drone" || guest.unit->Type->Name == "Awacs") patrols.push_back(guest.unit);
+    for (Unit* patrol : patrols) {
+        patrol->CurrentOrder = {InitMoveOrder(place)};
+        patrol->CurrentOrder.front().automatic = true;
+    }
+    auto losePatrols = [&] {
+        for (Unit* patrol : patrols) Tell(UnitEnds{patrol, &sam});
+    };
+    EXPECT_EQ(Deciding(base).PatrolEnabledBitscale, 0b111);
+    EXPECT_TRUE(IsFollowedThrough(losePatrols)) << "patrols are shot down";
+    EXPECT_EQ(Deciding(base).PatrolEnabledBitscale, 0b010);
 
     MissileType* weapon = FindMissileTypeByName("NuclearWarhead", true);
     Unit& missile = *LaunchMissile(&base, weapon, {0, 0.5f}, nullptr, nullptr, 3000, -1, -1);
@@ -130,15 +135,21 @@ void FightBesideTheBatch() {
     EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&missile, &sam}); })) << "a missile is shot down";
     EXPECT_EQ(Deciding(sam).ForceRevealNextTurn, 1 << Victim);
 
-    auto attacksEnemy = [&] { return bool(GetAttackableMask(Victim) >> Enemy & 1); };
-    bool attacksInBatch = true;
-    auto strike = [&] {
-        Tell(ExplosionResult{.owner = Enemy, .missile = weapon, .type = weapon->Explosions.front(), .place = place});
-    };
-    EXPECT_TRUE(IsFollowedThrough(strike, [&] { attacksInBatch = attacksEnemy(); })) << "a nuclear strike";
-    EXPECT_FALSE(attacksInBatch);  // else it would depend on how fast the reference world is
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        SetRelation(Victim, Enemy, RelationWar, 0, false);
+    }
+    city.CityUnit[0]->PotentialBlockers = {{&Put("Tank", Enemy, place), 0}};
+    bool isKnownInBatch = true;
+    EXPECT_TRUE(IsFollowedThrough(
+        [&] {
+            Tell(BesiegedSince{city.CityUnit[1], 1});
+        },
+        [&] { isKnownInBatch = IsInAttackersBitscale(Victim, Enemy); }))
+        << "a city is besieged";
+    EXPECT_FALSE(isKnownInBatch);  // else it would depend on how fast the reference world is
     const HeadWorldScope scope;
-    EXPECT_TRUE(attacksEnemy());
+    EXPECT_TRUE(IsInAttackersBitscale(Victim, Enemy));
 }
 
 }  // namespace

@@ -156,13 +156,12 @@ struct Voter {
     const AIStrategy& strategy = StrategyOf(player);
 
     float GetDislike(int other) const {
-        bool attacker = Has(PlayerTable[player].AttackersBitscale, other),
+        bool attacker = Has(GetAttackers(player), other),
              enemy = Has(PlayerTable[player].PreferredEnemyBitscale, other);
         return (attacker ? 600.0f : 100.0f) + (enemy ? 50.0f : 0);
     }
     float GetCommonEnemies(int other) const {
-        return 50.0f * static_cast<float>(std::popcount(PlayerTable[player].AttackersBitscale &
-                                                        PlayerTable[other].AttackersBitscale)) +
+        return 50.0f * static_cast<float>(std::popcount(GetAttackers(player) & GetAttackers(other))) +
                25.0f * static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale &
                                                         PlayerTable[other].PreferredEnemyBitscale));
     }

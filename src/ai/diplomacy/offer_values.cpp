@@ -129,11 +129,10 @@ struct Valuation {
         if (IsDominating(giver) || IsDominating(receiver)) return Shared(-100);
 
         float worth = (0.5f - Balance()) * 20;
-        if (PlayerTable[giver].AttackersBitscale >> receiver & 1) worth -= 2;
+        if (GetAttackers(giver) >> receiver & 1) worth -= 2;
         if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) worth -= 0.25f;
         for (int i = 0; i < PlayerCount; i++) {
-            if ((PlayerTable[giver].AttackersBitscale & PlayerTable[receiver].AttackersBitscale) >> i & 1)
-                worth += 0.5f;
+            if ((GetAttackers(giver) & GetAttackers(receiver)) >> i & 1) worth += 0.5f;
             if ((PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale) >> i & 1)
                 worth += 0.05f;
         }
@@ -147,7 +146,7 @@ struct Valuation {
 
     float Agreement() const {
         if (IsPermanentAllyOf(giver, receiver)) return Shared(1);
-        float reluctance = (PlayerTable[giver].AttackersBitscale >> receiver & 1) ? 0.06f : 0.01f;
+        float reluctance = (GetAttackers(giver) >> receiver & 1) ? 0.06f : 0.01f;
         if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) reluctance += 0.02f;
         return 2 * ValueAgreement(value, giver, receiver, otherSideGives) - Shared(reluctance);
     }
@@ -229,7 +228,7 @@ struct Valuation {
         const AIStrategy& own = StrategyOf(giver);
         float cost = std::exp2(7 * (1 - BalanceWith(enemy))) + 1;
         if (IsAlliedWith(giver, enemy)) cost *= 2;
-        if (PlayerTable[giver].AttackersBitscale >> enemy & 1) cost -= 1;
+        if (GetAttackers(giver) >> enemy & 1) cost -= 1;
         if (PlayerTable[giver].PreferredEnemyBitscale >> enemy & 1) cost -= 0.1f;
         if (!PlayerTable[enemy].AI) cost += 2;
         if (own.ForceGlobalAttackBitscale >> enemy & 1) cost -= 10;

@@ -65,10 +65,11 @@ void WithdrawPatrol(const Unit& lost) {
     const UnitTypeCountList& patrols = host.Type->Patrol;
     for (size_t i = 0; i < std::min(patrols.size(), MostPatrols); i++)
         if (HasBit(host.PatrolEnabledBitscale, static_cast<int>(i)) && IsStateVariantOf(*patrols[i].type, *lost.Type)) {
-            host.RequestedPatrolBitscale = host.PatrolEnabledBitscale & ~(1 << i);
-            return WhenHeadWorldRests([request = Encode(EnablePatrols{&host, host.RequestedPatrolBitscale})]() mutable {
-                DeliverMessage(request, true);
-            });
+            host.RequestedPatrolBitscale &= ~(1 << i);
+            // Others may have been withdrawn and not be confirmed yet.
+            const auto left = static_cast<uint8_t>(host.PatrolEnabledBitscale & host.RequestedPatrolBitscale);
+            return WhenHeadWorldRests(
+                [request = Encode(EnablePatrols{&host, left})]() mutable { DeliverMessage(request, true); });
         }
 }
 

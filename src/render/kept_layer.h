@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <string>
@@ -34,13 +35,14 @@ class KeptLayer {
     ~KeptLayer();
     KeptLayer(const KeptLayer&) = delete;
 
-    // With normal blending. `paint` chooses its own projection and leaves no shader behind.
+    // With normal blending. `paint` chooses its own projection and leaves no shader behind. The picture is made when
+    // the key has stayed for so many frames.
     template <class Paint>
-    void Draw(LayerKey key, Paint&& paint) {
-        const bool still = key == last;
+    void Draw(LayerKey key, Paint&& paint, int patience = 1) {
+        stillFrames = key == last ? std::min(stillFrames + 1, patience) : 0;
         last = std::move(key);
-        if (!still) painted = false;
-        if (!still || (!painted && !Begin(true))) return paint();
+        if (stillFrames == 0) painted = false;
+        if (stillFrames < patience || (!painted && !Begin(true))) return paint();
         if (!painted) {
             paint();
             End();
@@ -71,6 +73,7 @@ class KeptLayer {
 
     const std::string name;  // among the resources of the card
     LayerKey last;
+    int stillFrames = 0;
     bool painted = false, stays = false;
     ALLEGRO_BITMAP *bitmap = nullptr, *screen = nullptr;
 };

@@ -71,13 +71,13 @@ void DrawRing(const MapStruct& map, const GlobePoint& point, float radius, float
     if (place.z >= LeastVisibleDepth) DrawWrappedSoftRing(map, place.x, place.y, 0, radius, width, color);
 }
 
-void DrawIcon(const MapStruct& map, const GlobePoint& point, const AtlasSprite* icon, float width) {
+void AddIcon(EndMarks& marks, const MapStruct& map, const GlobePoint& point, const AtlasSprite* icon, float width) {
     Vec3 place = OnScreen(map, point);
     float natural = icon ? GetSpriteNaturalWidth(icon) : 0;
     if (place.z < LeastVisibleDepth || !(natural > 0)) return;
     float height = width * GetSpriteNaturalHeight(icon) / natural;
     VisitMapCopies(map, place.x - width / 2, place.x + width / 2, [&](float shift) {
-        BatchSpriteSized(icon, place.x + shift - width / 2, place.y - height / 2, width, height);
+        marks.Add(icon, {place.x + shift - width / 2, place.y - height / 2, width, height});
     });
 }
 
@@ -94,14 +94,15 @@ bool IsLaunchWaypoint(const UnitOrder& order) {
     return order.kind == otLaunchAircraft && order.opt & OrderLaunchWaypoint;
 }
 
-void DrawAttackLine(const MapStruct& map, bool highlighted, bool withIcon, bool nuclear, const GlobePoint& from,
-                    const GlobePoint& to, float iconScale) {
+void DrawAttackLine(EndMarks& marks, const MapStruct& map, bool highlighted, bool withIcon, bool nuclear,
+                    const GlobePoint& from, const GlobePoint& to, float iconScale) {
     DrawLine(map, from, to,
              {highlighted ? AlarmColors.selected : AlarmColors.other,
               nuclear ? ThePathImages.nuclearAttack : ThePathImages.attack, 50, AttackWidth});
     const AtlasSprite* icon = SkinSpriteTable[AttackPosition_Mark];
     if (withIcon && icon)
-        DrawIcon(map, to, icon, std::sqrt(map.MapScale) * GetSpriteNaturalWidth(icon) * 0.25f * iconScale * UIScale.x);
+        AddIcon(marks, map, to, icon,
+                std::sqrt(map.MapScale) * GetSpriteNaturalWidth(icon) * 0.25f * iconScale * UIScale.x);
 }
 
 // With Shift held, a click on a waypoint closes a patrol from there.
@@ -122,9 +123,10 @@ const UnitOrder* FindHoveredWaypoint(const Unit& unit, const MapStruct& map, con
 // Walks along the orders that a unit was given; what it does of its own accord isn't shown.
 class OrderPath {
   public:
-    OrderPath(Unit& unit, const MapStruct& map)
+    OrderPath(Unit& unit, const MapStruct& map, EndMarks& marks)
         : unit(unit),
           map(map),
+          marks(marks),
           orders(GetLatestOrders(unit)),
           place(GetPositionInFrame(unit)),
           movePoint(unit.Position),
@@ -221,14 +223,14 @@ class OrderPath {
     void DrawEndMark(const GlobePoint& point) const {
         const AtlasSprite* mark = SkinSpriteTable[FinalPosition_Mark];
         if (!mark) return;
-        DrawIcon(map, point, mark,
-                 std::sqrt(map.MapScale) * GetSpriteNaturalWidth(mark) * 0.25f * map.OrdersScaling * UIScale.x);
+        AddIcon(marks, map, point, mark,
+                std::sqrt(map.MapScale) * GetSpriteNaturalWidth(mark) * 0.25f * map.OrdersScaling * UIScale.x);
     }
 
     void DrawAttack(const UnitOrder& order) const {
         if (HasLostTarget(order)) return;
         float size = (unit.Type->Slave ? 1 : 2) * map.OrdersScaling * (unit.Selected ? GetMarkerPulse() : 1);
-        DrawAttackLine(map, unit.Selected, true, HasUsableMissileAgainst(unit, order.target), targetPoint,
+        DrawAttackLine(marks, map, unit.Selected, true, HasUsableMissileAgainst(unit, order.target), targetPoint,
                        GetAim(order, unit.Owner), size);
     }
 
@@ -324,6 +326,7 @@ class OrderPath {
 
     Unit& unit;
     const MapStruct& map;
+    EndMarks& marks;
     const OrderList& orders;
     const GlobePoint place;
     GlobePoint movePoint;    // where the next way begins
@@ -348,11 +351,16 @@ void VisitPlannedTargets(const Unit& unit, Visit&& visit) {
 }  // namespace
 
 void DrawAttackLine(bool highlighted, bool withIcon, const GlobePoint& from, const GlobePoint& to, float iconScale) {
-    if (CurrentMap) DrawAttackLine(*CurrentMap, highlighted, withIcon, false, from, to, iconScale);
+    EndMarks marks;
+    if (CurrentMap) DrawAttackLine(marks, *CurrentMap, highlighted, withIcon, false, from, to, iconScale);
 }
 
-void DrawOrders(Unit& unit, const MapStruct& map) {
-    if (!GetLatestOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map).Draw();
+EndMarks::~EndMarks() {
+    for (const auto& [sprite, box] : marks) BatchSpriteSized(sprite, box.x, box.y, box.width, box.height);
+}
+
+void DrawOrders(Unit& unit, const MapStruct& map, EndMarks& marks) {
+    if (!GetLatestOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map, marks).Draw();
     if (unit.Selected) DrawOrderPreviewRoute(unit);
 }
 
@@ -364,6 +372,7 @@ void DrawOrderTargetLine(const Unit& unit, const MapStruct& map, const GlobePoin
 }
 
 void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
+    EndMarks icons;
     for (const UnitOrder& order : GetLatestOrders(unit)) {
         if (order.kind == otTraverse) return;
         bool launch = order.kind == otLaunchAircraft && !(order.opt & (OrderUnitTravels | OrderLaunchWaypoint)) &&
@@ -373,7 +382,7 @@ void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
         float size = GetDrawSize(subject, map) / 2;
         if (size < 24 * map.OrdersScaling * UIScale.x) continue;
         const Unit& shown = order.opt & OrderNestedLaunch && subject.Host ? *subject.Host : subject;
-        DrawIcon(map, GetAim(order, unit.Owner), GetImage(shown), size);
+        AddIcon(icons, map, GetAim(order, unit.Owner), GetImage(shown), size);
     }
 }
 
@@ -391,10 +400,11 @@ void DrawWarPlanTargetLines(const Unit& unit, const MapStruct& map) {
 }
 
 void DrawWarPlanTargetIcons(Unit& unit, const MapStruct& map) {
+    EndMarks icons;
     VisitPlannedTargets(unit, [&](const UnitOrder& order, const GlobePoint& aim) {
         const Unit* shooter = order.kind == otAttack ? &unit : order.subject;
         if (const MissileType* weapon = shooter ? ChooseLongestRangeWeaponForUnit(*shooter, order.target) : nullptr)
-            DrawIcon(map, aim, GetIconForPlayer(*weapon, LocalPlayer), GetScreenDrawSize(*CityUnitType, map));
+            AddIcon(icons, map, aim, GetIconForPlayer(*weapon, LocalPlayer), GetScreenDrawSize(*CityUnitType, map));
     });
     if (unit.WarPlanState) ClearPlanHighlight(unit);
 }

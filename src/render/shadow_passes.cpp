@@ -95,10 +95,10 @@ class LightTarget {
         SetShaderTexture(samplerName, drawn ? bitmap : blank, unit);
     }
 
-    // When it already holds what these throw, nothing need be drawn.
-    bool Holds(LayerKey casters) {
-        if (casters == held) return drawn = true;
-        held = std::move(casters);
+    // When it already shows these, nothing need be drawn.
+    bool Holds(LayerKey contents) {
+        if (contents == held) return drawn = true;
+        held = std::move(contents);
         return false;
     }
 
@@ -157,7 +157,12 @@ void DropTargets() {
                                                  true);
 
 void DrawMask(MapStruct& map, LightTarget& mask, BlendMode blending, std::initializer_list<MarkPass> passes) {
-    if (std::ranges::none_of(passes, HasScorchMarks) || !mask.Begin(map)) return;
+    if (std::ranges::none_of(passes, HasScorchMarks)) return;
+    LayerKey key;
+    DescribeMapView(key, map);
+    key.Add(map.GlobeModel);
+    for (MarkPass pass : passes) DescribeMarks(key, pass);
+    if (mask.Holds(std::move(key)) || !mask.Begin(map)) return;
     SetBlendMode(blending);
     for (MarkPass pass : passes) DrawScorchPass(map, mask.ofGround, pass);
     mask.End(map);
@@ -240,7 +245,12 @@ void BindMasksAndShadows() {
     SetShaderUniform("g_vLightPos", &ShadowLight.x, 3);
 }
 
-int GetShadowVersion() { return ShadowHandler.drawn ? ShadowHandler.version : -1; }
+std::array<int, 3> GetMaskAndShadowVersions() {
+    std::array<int, 3> versions;
+    std::ranges::transform(Targets, versions.begin(),
+                           [](const LightTarget* target) { return target->drawn ? target->version : -1; });
+    return versions;
+}
 bool AreShadowsDrawn() { return ShadowHandler.drawn; }
 bool AreMasksDrawn() { return ShadowMaskHandler[0].drawn || ShadowMaskHandler[1].drawn; }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "core/geometry/transform.h"
 
 struct WorldFrame;
@@ -11,8 +13,8 @@ void DrawMasksAndShadows(WorldFrame& frame);  // before the ground
 // Gives them to the current shader, with their transforms.
 void BindMasksAndShadows();
 bool AreShadowsDrawn();
-int GetShadowVersion();  // another for each picture of shadows; -1 without one
 bool AreMasksDrawn();
+std::array<int, 3> GetMaskAndShadowVersions();  // another for each new picture; -1 without one
 void ForgetMasksAndShadows();
 
 // Left-handed: z grows away from the eye.

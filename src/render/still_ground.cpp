@@ -13,10 +13,9 @@
 
 namespace {
 
-// Waves, marks and the light of explosions do; and nobody knows what a map's own shaders show.
-bool DoesGroundMove(MapStruct& map) {
-    return GetWaterBlend(map.MapScale) > 0 || GetRenderState(map).lights.used > 0 || AreMasksDrawn() ||
-           (map.TerrainView ? map.TerrainShader : map.MapShader);
+// Waves do; and nobody knows what a map's own shaders show.
+bool DoesGroundMove(const MapStruct& map) {
+    return GetWaterBlend(map.MapScale) > 0 || (map.TerrainView ? map.TerrainShader : map.MapShader);
 }
 
 LayerKey DescribeGround(MapStruct& map) {
@@ -26,8 +25,9 @@ LayerKey DescribeGround(MapStruct& map) {
     const GroundTiles& ground = GetRenderState(map).ground;
     const LazyImage* bands = map.AbstractTextureImage;  // beyond the poles; they are painted on the way
     key.Add(map.MapScale, map.MaxScale, GetDiscolorFactor(map), map.SpecularColor, HasGloss(map), MapContrast,
-            ground.complete, ground.firstOfLevel, GetShadowVersion(), map.TextureImage, map.Texture->number,
-            map.Texture->copiedLightPixels, bands && bands->loaded && !bands->loaded->blank);
+            ground.complete, ground.firstOfLevel, GetMaskAndShadowVersions(), GetRenderState(map).lights,
+            map.TextureImage, map.Texture->number, map.Texture->copiedLightPixels,
+            bands && bands->loaded && !bands->loaded->blank);
     for (const GroundTiles::Draw& tile : ground.draws)
         key.Add(tile.mesh, tile.place, tile.piece, tile.colour, tile.pictures, tile.lights, tile.overlap);
     return key;
@@ -37,5 +37,7 @@ LayerKey DescribeGround(MapStruct& map) {
 
 void DrawStillGround(MapStruct& map, const std::function<void()>& paint) {
     if (DoesGroundMove(map)) return paint();
-    GetRenderState(map).stillGround.Draw(DescribeGround(map), paint);
+    // Marks and lights change with the ticks, and a fast display has some frames between two of them.
+    const int patience = AreMasksDrawn() || GetRenderState(map).lights.used > 0 ? 6 : 1;
+    GetRenderState(map).stillGround.Draw(DescribeGround(map), paint, patience);
 }

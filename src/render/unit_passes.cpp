@@ -121,7 +121,10 @@ void DrawUnitHighlights(WorldFrame& frame) {
         DrawFormationLeaderRing(unit, frame.map);
         DrawWarPlanTargetLines(unit, frame.map);
     });
-    VisitCommandedUnits(*frame.world, [&](Unit& unit) { DrawOrders(unit, frame.map); });
+    {
+        EndMarks marks;
+        VisitCommandedUnits(*frame.world, [&](Unit& unit) { DrawOrders(unit, frame.map, marks); });
+    }
     HighlightOthers(*frame.world);
 }
 
@@ -178,8 +181,9 @@ void DrawSelectionMarks(WorldFrame& frame) {
 }
 
 void DrawPlacedOrbit(WorldFrame& frame) {
+    EndMarks marks;
     if (Unit* placed = GetPlacementUnit(); placed && placed->Type->UnitClass == SatelliteClass)
-        DrawOrders(*placed, frame.map);
+        DrawOrders(*placed, frame.map, marks);
 }
 
 void DrawNameplatesOfUnits(WorldFrame& frame) { DrawNameplatePass(frame.map, false); }

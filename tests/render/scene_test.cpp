@@ -6,6 +6,7 @@
 #include "render/light_damage.h"
 #include "render/map_camera.h"
 #include "render/map_drawing.h"
+#include "render/shadow_passes.h"
 #include "render/unit_display.h"
 #include "rules/explosions/explosion_type.h"
 #include "session/files/saved_games.h"
@@ -204,6 +205,37 @@ TEST_F(Scene, WhatChangesOnTheGroundIsSeenWhileTheViewStandsStill) {
         Settle();
         EXPECT_LT(measure(), whole * 9 / 10) << name;
     }
+    DrawNameplates = true;
+}
+
+TEST_F(Scene, ScorchedGroundIsDrawnOnceWhileNothingChanges) {
+    DrawPollution = false;  // it flickers as it falls
+    DrawNameplates = false;
+    map.CityScaling = 0;
+    for (bool globe : {false, true}) {
+        SCOPED_TRACE(globe);
+        const GlobePoint hit = Place(3, 47);
+        Detonate("nuke_1000", hit);
+        UITick += 100;
+        UpdateExplosions(40);
+        referenceWorld->blasts.clear();
+        LookAt(Place(5, 46), globe ? 2.5f : 5, globe);
+        Settle();
+        const auto drawn = GetMaskAndShadowVersions();
+        const Pixels kept = Picture();
+        EXPECT_EQ(GetMaskAndShadowVersions(), drawn);
+
+        auto countChanges = [&] { return CountChanges(kept, Picture(), OnScreen(hit), 100); };
+        LookAt(hit, 8, globe);
+        Draw();
+        LookAt(Place(5, 46), globe ? 2.5f : 5, globe);
+        EXPECT_EQ(countChanges(), 0);
+        Settle();
+        referenceWorld->pollutionClouds.clear();
+        referenceWorld->settledFallout.clear();
+        EXPECT_GT(countChanges(), 50);
+    }
+    DrawPollution = true;
     DrawNameplates = true;
 }
 

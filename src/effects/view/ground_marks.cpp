@@ -13,6 +13,7 @@
 #include "effects/view/effect_view.h"
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
+#include "render/kept_layer.h"
 #include "render/map_camera.h"
 #include "render/map_drawing.h"
 #include "render/unit_display.h"
@@ -31,7 +32,14 @@ struct GroundMark {
     int rotation = 0;  // in 32nds of a turn
 };
 
-CardMesh<EffectVertex> Marks[MarkPassCount];
+struct {
+    std::vector<GroundMark> shown;
+    CardMesh<EffectVertex> mesh;
+} Marks[MarkPassCount];
+
+ALLEGRO_BITMAP* GetMarkPicture(MarkPass pass) {
+    return pass == PollutionPass ? nullptr : GetLazyImageBitmap(GetLazyImage("Images/ScorchMark.png"));
+}
 
 // On the flat map a circle is stretched from west to east.
 bool IsInView(const GroundMark& mark, const MapStruct& map, const VisibleArea& view) {
@@ -156,11 +164,17 @@ void CollectMaskMarks(const WorldState* world, const MapStruct& map) {
         if (pass == GlowPass) DropSurplusGlows(marks[pass], map);
         Triangles<EffectVertex> triangles;
         for (const GroundMark& mark : marks[pass]) AddScorchMark(triangles, mark, map);
-        Marks[pass].Fill(std::move(triangles));
+        Marks[pass].mesh.Fill(std::move(triangles));
+        Marks[pass].shown = std::move(marks[pass]);
     }
 }
 
-bool HasScorchMarks(MarkPass pass) { return !Marks[pass].IsEmpty(); }
+bool HasScorchMarks(MarkPass pass) { return !Marks[pass].mesh.IsEmpty(); }
+
+void DescribeMarks(LayerKey& key, MarkPass pass) {
+    key.Add(pass, Marks[pass].shown.size(), GetMarkPicture(pass));
+    for (const GroundMark& mark : Marks[pass].shown) key.Add(mark);
+}
 
 void DrawScorchPass(MapStruct& map, const Mat4& transform, MarkPass pass) {
     if (!HasScorchMarks(pass)) return;
@@ -171,5 +185,5 @@ void DrawScorchPass(MapStruct& map, const Mat4& transform, MarkPass pass) {
     SetShaderUniform("g_mWorldView", transform);
     SetShaderUniform("fake_light", pass == GlowPass);
     SetEffectViewUniforms(map);
-    Marks[pass].Draw(pass == PollutionPass ? nullptr : GetLazyImageBitmap(GetLazyImage("Images/ScorchMark.png")));
+    Marks[pass].mesh.Draw(GetMarkPicture(pass));
 }

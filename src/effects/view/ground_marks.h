@@ -1,6 +1,7 @@
 #pragma once
 
 struct Color;
+struct LayerKey;
 struct MapStruct;
 struct Mat4;
 struct PollutionCloud;
@@ -13,6 +14,7 @@ enum MarkPass { ScorchPass, GlowPass, PollutionPass, MarkPassCount };  // glows 
 // Once a frame: the marks that the screen shows and the player hasn't switched off.
 void CollectMaskMarks(const WorldState* world, const MapStruct& map);
 bool HasScorchMarks(MarkPass pass);
+void DescribeMarks(LayerKey& key, MarkPass pass);  // beside the view
 // Into the current target. The transform leads there from where the ground's shaders have their vertices.
 void DrawScorchPass(MapStruct& map, const Mat4& transform, MarkPass pass);
 

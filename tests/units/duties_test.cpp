@@ -363,4 +363,19 @@ TEST_F(Duties, ALaunchFromASiloThatIsWatchedRaisesTheAlarm) {
     EXPECT_TRUE(Play([&] { return WasTold(LargeMissileLaunch); }, 200));
 }
 
+TEST_F(Duties, ACarriersHelicoptersHuntSubmarines) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
+    Add("Frigate", LocalPlayer, AtSea(150, 95));  // hears the submarines, and can't reach them
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(carrier);
+    const auto helicopters = std::ranges::find(types, Type("Helicopter"), &HostedTypeCount::type);
+    const int launch = CursorLaunchFirst + int(helicopters - types.begin());
+    for (const int command : {launch, int(CursorAttackUnit)}) {
+        Unit& submarine = Add("AttackSubmarine", enemy, AtSea(150));
+        ASSERT_TRUE(Play([&] { return submarine.Visibility[LocalPlayer].vis; }, 100));
+        ASSERT_TRUE(Click(carrier, command, submarine.Position, &submarine)) << command;
+        EXPECT_TRUE(Play([&] { return !IsAlive(submarine); }, 3000)) << command;
+    }
+}
+
 }  // namespace

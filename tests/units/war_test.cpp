@@ -99,6 +99,19 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     }
 }
 
+// At sea a computer player's carrier can't change what all its fighters carry.
+TEST_F(War, ACarrierArmsTheAircraftThatItSendsAsItIsTold) {
+    Unit& carrier = Add("Carrier", LocalPlayer, Near("Madrid", -700, 0));
+    Unit& tank = Add("Tank", enemy, Near("Madrid", -100, 0));
+    UnitOrder order = InitUnitOrder(otAttack, tank.Position, &tank);
+    order.opt = OrderExact;
+    order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Fighter"), FindWeaponConfig(*Type("Fighter"), "Strike")));
+    order.HostedTypeID = GetHostedTypeOrdinal(*carrier.Type, Type("Fighter"));
+    GiveOrder(carrier, order, true);
+    EXPECT_TRUE(Play([&] { return Fires("Fighter", "AirToGroundMissile"); }, 3000));
+    EXPECT_EQ(FindHostedUnitOfType(carrier, *Type("Fighter"), true)->ConfigUsed->Name, "Patrol") << "the others";
+}
+
 // Anti-ship missiles are as old as bombs.
 TEST_F(War, AttackPlanesWithoutGuidedMissilesBombTroops) {
     for (WorldState* world : {headWorld, referenceWorld}) {

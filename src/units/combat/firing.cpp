@@ -263,6 +263,13 @@ static WeaponConfig* GetOrderedConfig(const UnitOrder& order, UnitType& type) {
     return named ? &type.WeaponConfigs[size_t(order.ConfigID) - 1] : nullptr;
 }
 
+// What the guest is given as it leaves, if that is something else than it has. Costly missiles must be aboard already.
+static const MissileList* FindNewWeapons(const UnitOrder& order, const Unit& guest) {
+    const WeaponConfig* config = GetOrderedConfig(order, *guest.Type);
+    const bool isGiven = config && config != guest.ConfigUsed && !FindBuildableMissile(*config, guest.Owner);
+    return isGiven ? &GetMissilesForUnit(*config, guest) : nullptr;
+}
+
 bool LaunchHostedForOrder(Unit& unit, UnitOrder& order) {
     if (IsPeaceTimerActive()) return false;
     if (IsCeaseFireWithTarget(unit, order)) return true;
@@ -288,13 +295,15 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidat
         if (!guest || seen->IsUnitTypeMarked(guest->Type)) continue;
         UnitType& type = *guest->Type;
         if (checkEngageRange && type.MaxAutoEngageRange < distance) continue;
-        const bool armed = std::ranges::any_of(guest->Missiles, [&](const MissileLoadEntry& entry) {
+        const MissileList* given = FindNewWeapons(order, *guest);
+        const bool armed = std::ranges::any_of(given ? *given : guest->Missiles, [&](const MissileLoadEntry& entry) {
             return entry.Count > 0 && (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
         });
         if (!armed) continue;
         seen->MarkUnitType(&type);
         if (!UnitCanEnterTerritoryHere(unit, type)) continue;
-        float range = EvaluateWeaponRange(*guest, order.target, ReadyWeapons);
+        float range = given ? GetBestEngagementRange(*guest, *given, order.target)
+                            : EvaluateWeaponRange(*guest, order.target, ReadyWeapons);
         if (range > 0) range += GetCombatRadius(*guest);
         if (distance <= range) eligible.push_back(guest);
     }

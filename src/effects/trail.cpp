@@ -73,21 +73,24 @@ TrailsGrowTogether::TrailsGrowTogether() { growing = this; }
 
 TrailsGrowTogether::~TrailsGrowTogether() {
     growing = nullptr;
-    // Nothing else in a tick reads the trails: while one grows, the next ones are on their way.
-    auto trailOf = [&](size_t i) -> const Trail* {
-        return i < m_growths.size() ? m_growths[i].missile->Trajectory.get() : nullptr;
-    };
-    SideBySide(m_growths.size(), [&](size_t i) {
-        constexpr size_t nearest = 3, next = 6, later = 9;
-        if (i + later < m_growths.size()) __builtin_prefetch(&m_growths[i + later].missile->Trajectory);
-        __builtin_prefetch(trailOf(i + next));
-        if (const Trail* trail = trailOf(i + nearest); trail && !trail->points.empty()) {
-            __builtin_prefetch(&trail->points.back());
-            __builtin_prefetch(trail->bends.data());
-            __builtin_prefetch(&trail->bends.back());
+    // Nothing else in a tick reads the trails: while one grows, the next ones are on their way. Beyond the end others
+    // are at work.
+    ShareOut(m_growths.size(), [&](size_t first, size_t end) {
+        auto trailOf = [&](size_t i) -> const Trail* {
+            return i < end ? m_growths[i].missile->Trajectory.get() : nullptr;
+        };
+        for (size_t i = first; i < end; i++) {
+            constexpr size_t nearest = 3, next = 6, later = 9;
+            if (i + later < end) __builtin_prefetch(&m_growths[i + later].missile->Trajectory);
+            __builtin_prefetch(trailOf(i + next));
+            if (const Trail* trail = trailOf(i + nearest); trail && !trail->points.empty()) {
+                __builtin_prefetch(&trail->points.back());
+                __builtin_prefetch(trail->bends.data());
+                __builtin_prefetch(&trail->bends.back());
+            }
+            const auto& [missile, place] = m_growths[i];
+            if (missile->Trajectory) missile->Trajectory->Append(place, missile->MissileType->Trajectory);
         }
-        const auto& [missile, place] = m_growths[i];
-        if (missile->Trajectory) missile->Trajectory->Append(place, missile->MissileType->Trajectory);
     });
 }
 

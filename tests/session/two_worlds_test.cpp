@@ -8,6 +8,7 @@
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/messages/unit_settings.h"
+#include "seams/turns.h"
 #include "session/head_world.h"
 #include "session/host_change.h"
 #include "session/network_frame.h"
@@ -101,11 +102,13 @@ TEST_P(TwoWorldsAt, ThreadsShareThemAndRequestsOfOthersWait) {
     std::atomic<bool> asked = false;
     std::thread thinker([&] {
         SetThreadWorldSlot(AIStrategyWorldSlot);
+        UnparkAIThread();
         SendPlayerGameSpeed(0, GetParam(), true);
+        while (!ParkAIThread()) SleepForMilliseconds(1);  // the main thread's next step wants the turn
         asked = true;
     });
     const int64_t end = GetParam() * 200;
-    for (int frame = 0; frame < 20000 && referenceWorld->tick < end; frame++) {
+    for (int frame = 0; frame < 20000 && (referenceWorld->tick < end || !asked); frame++) {
         UITick++;
         ProcessNetworkFrame();
         if (frame == 20) Rename(*CityUnit(0, false), "Newtown");

@@ -2,6 +2,7 @@
 
 // What tests and benchmarks share to play without a screen: both worlds run in turns on the calling thread.
 
+#include <algorithm>
 #include <thread>
 
 #include "core/clock.h"
@@ -10,16 +11,20 @@
 #include "core/random.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
+#include "net/messages/unit_creation.h"
 #include "net/network_frame.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "seams/turns.h"
+#include "seams/units.h"
 #include "session/network_frame.h"
 #include "session/side_by_side.h"
 #include "session/simulation_thread.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/unit_life.h"
+#include "units/unit_placing.h"
 
 // The second and the third give the same game. The last is what the game does: no two are alike.
 enum class WorldOrder { InTurn, CloseBehind, SideBySide, OnGameThreads };
@@ -58,6 +63,17 @@ inline void RunHeadlessFrame() {
     StepOwnershipMapJobs();
     StepHandoff = MainTurn;
     StepReferenceWorld();
+}
+
+// A unit out of nothing, like the wished one, which ends here. The reference world's comes in one of the next frames.
+inline Unit& RequestUnit(Unit* wished, const GlobePoint& place) {
+    PrepareUnitWithoutReserve(*wished, nullptr, place.mapX, place.mapY);
+    RequestCreate(*wished, nullptr, false);
+    FreeUnit(wished);
+    return *RecentlyCreatedUnits.back();
+}
+inline bool IsInReferenceWorld(const Unit& unit) {
+    return std::ranges::count(referenceWorld->units, &unit, &UnitNode::unit) > 0;
 }
 
 // Of everything that both worlds must agree on.

@@ -8,11 +8,8 @@
 #include "ai/transport/requests.h"
 #include "ai_match.h"
 #include "net/messages/diplomacy.h"
-#include "net/messages/unit_creation.h"
-#include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "units/unit_life.h"
-#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 
 // Four computer players around the Mediterranean who know all technologies but build nothing: the test gives them their
@@ -51,12 +48,8 @@ class StagedForces : public testing::Test {
     }
 
     static Unit& Put(int player, const char* type, const GlobePoint& point) {
-        Unit* prototype = NewUnit(&Type(type), player, nullptr, {.ranges = false, .contacts = false});
-        PrepareUnitWithoutReserve(*prototype, nullptr, point.mapX, point.mapY);
-        RequestCreate(*prototype, nullptr, false);
-        FreeUnit(prototype);
-        Unit& unit = *RecentlyCreatedUnits.back();
-        while (!std::ranges::count(referenceWorld->units, &unit, &UnitNode::unit)) HeadlessGame::Frame();
+        Unit& unit = RequestUnit(NewUnit(&Type(type), player, nullptr, {.ranges = false, .contacts = false}), point);
+        while (!IsInReferenceWorld(unit)) HeadlessGame::Frame();
         return unit;
     }
 

@@ -10,7 +10,6 @@
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
-#include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
 #include "players/economy/economy.h"
 #include "players/economy/espionage_actions.h"
@@ -21,7 +20,6 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
-#include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
@@ -34,7 +32,6 @@
 #include "units/damage/unit_damage.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
-#include "units/unit_placing.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 
@@ -63,12 +60,9 @@ class OneGame : public testing::Test {
 
     // Gives the reference world's.
     Unit& PlaceTank(int player, const City& city, const char* type = "Tank") {
-        Unit* tank = NewUnit(FindUnitTypeByName(type, true), player, nullptr);
-        PrepareUnitWithoutReserve(*tank, nullptr, city.Position.mapX, city.Position.mapY);
-        RequestCreate(*tank, nullptr, false);
-        FreeUnit(tank);
+        Unit& tank = RequestUnit(NewUnit(FindUnitTypeByName(type, true), player, nullptr), city.Position);
         RunTicks(40);
-        return *RecentlyCreatedUnits.back();
+        return tank;
     }
 
     HeadlessGame game;

@@ -9,13 +9,11 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
-#include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
 #include "net/replay_record.h"
 #include "own_process.h"
 #include "players/relation_changes.h"
 #include "rules/missiles/missile_type.h"
-#include "seams/units.h"
 #include "session/files/saved_games.h"
 #include "session/replay.h"
 #include "session/simulation_tick.h"
@@ -25,7 +23,6 @@
 #include "units/hosting/launch.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
-#include "units/unit_placing.h"
 
 namespace {
 
@@ -64,12 +61,8 @@ void Play(WorldOrder order, const std::string& name) {
 }
 
 Unit& Put(const char* type, int owner, const GlobePoint& place) {
-    Unit* wished = NewUnit(FindUnitTypeByName(type, true), owner, nullptr);
-    PrepareUnitWithoutReserve(*wished, nullptr, place.mapX, place.mapY);
-    RequestCreate(*wished, nullptr, false);
-    FreeUnit(wished);
-    Unit& unit = *RecentlyCreatedUnits.back();
-    while (!std::ranges::count(referenceWorld->units, &unit, &UnitNode::unit)) FreeMatch::Frame();
+    Unit& unit = RequestUnit(NewUnit(FindUnitTypeByName(type, true), owner, nullptr), place);
+    while (!IsInReferenceWorld(unit)) FreeMatch::Frame();
     return unit;
 }
 

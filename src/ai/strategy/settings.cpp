@@ -37,6 +37,7 @@ bool Change(AIStrategy& strategy, uint32_t& value, uint32_t now) {
     return Change(value, now);
 }
 
+// Waits for nobody: the head world goes by the attackers that it knew when its batch began.
 bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return false;

@@ -229,7 +229,7 @@ void ParallelForAtOnce(LoopCost& cost, size_t count, const std::function<void(si
     if (!Alone && Crew::CountWorthwhile(cost, count) >= 2) {
         // Never destroyed: they end with the program.
         static Crew &crew = *new Crew(Crew::Anywhere), &crewForLong = *new Crew(Crew::OneToEachProcessor);
-        constexpr double longLoop = 4'000'000;  // nanoseconds of work
+        constexpr double longLoop = 2'500'000;  // nanoseconds of work
         if ((cost.Estimate(count) < longLoop ? crew : crewForLong).Run(cost, count, body)) return;
     }
     const int64_t start = SteadyClockNow();

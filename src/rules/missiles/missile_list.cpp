@@ -90,6 +90,7 @@ void InsertWeaponEntryByRange(MissileList& list, const MissileLoadEntry& entry) 
 static float EvaluateWeapon(const MissileLoadEntry& entry, float value, int property, float scale, const Unit* launcher,
                             const Unit* target) {
     if (!launcher || !launcher->Type || !launcher->Type->ModifierSet) return value;
+    if (launcher->Type->ModifierSet->kinds[size_t(property)] == NoModifiers) return value;
     ModifierContext context = ModifierContext::InitForLocalPlayer(scale);
     EvaluateWeaponAgainstUnit(*launcher->Type->ModifierSet, property, value, entry.type, launcher, target, context);
     return value;

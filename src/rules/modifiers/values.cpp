@@ -231,11 +231,12 @@ struct ValueBound {
 
 }  // namespace
 
-float GetUpperBound(const ModifierSet* set, int property, float value) {
-    if (!set) return value;
+float GetUpperBound(const ModifierSet* set, int property, float value, const MissileType* weapon) {
+    if (!set || set->kinds[size_t(property)] == NoModifiers) return value;
     ValueBound bound{.set = value};
     for (const auto& family : set->lists)
-        for (const Modifier& modifier : family[property]) bound.Allow(modifier);
+        for (const Modifier& modifier : family[property])
+            if (modifier.weapon == weapon) bound.Allow(modifier);
     const float most = bound.set + bound.sum;
     return most > 0 ? most * bound.factor : most;
 }

@@ -62,8 +62,8 @@ bool IsSame(const ModifierCondition& a, const ModifierCondition& b);
 
 void Apply(const Modifier& modifier, float& value, float operand, const ModifierContext& context);
 // No evaluation gives more than this, whatever is researched and wherever the sides stand. Infinite when it can't be
-// told.
-float GetUpperBound(const ModifierSet* set, int property, float value);
+// told. Give the weapon where the property is one of a unit's entry of it.
+float GetUpperBound(const ModifierSet* set, int property, float value, const MissileType* weapon = nullptr);
 // Modifiers that depend on a technology which the type, or the unit, carries.
 void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const UnitType& type,
                                 const ModifierContext& context);

@@ -103,6 +103,7 @@ struct InterceptReach {
     float torpedoes = -1;  // which are a target for more than interceptors
     float others = -1;
 
+    bool IsAny() const { return torpedoes >= 0 || others >= 0; }
     bool Exceeds(const InterceptReach& other) const { return torpedoes > other.torpedoes || others > other.others; }
 };
 

@@ -142,7 +142,7 @@ class Engagement {
         bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
         bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
         if (!unit.MissileType && (engages || unit.Type->AutoAttackSub)) {
-            CountSpareWeapons();
+            CountSpareWeapons(freely);
             if (engages && interceptors > 0) Intercept();
             if (evaluates) AttackUnits(engages, freely);
             if (engages) AnswerAttackers();
@@ -243,19 +243,23 @@ class Engagement {
         return ReleaseHosted(unit, *guest, release);
     }
 
-    void CountSpareWeapons() {
+    void CountSpareWeapons(bool freely) {
         ReleaseWeapons(unit);
         if (unit.CurrentOrder.MayHold(otAttack))
             for (const UnitOrder& order : unit.CurrentOrder) {
                 if (order.kind == otWait) break;
                 if (order.kind == otAttack) ReserveWeaponsFor(unit, order, true);
             }
-        for (const MissileLoadEntry& entry : unit.Missiles)
-            if (IsFreeToFire(unit, entry) && IsAutoLaunchAllowed(unit, entry)) {
-                weapons++;
-                interceptors += CanHitMissiles(*entry.type);
-                Raise(reach, *entry.type);
-            }
+        for (int index = 0; index < std::ssize(unit.Missiles); index++) {
+            const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
+            if (!IsFreeToFire(unit, entry)) continue;
+            const bool isAutomatic = IsAutoLaunchAllowed(unit, entry);
+            weapons += isAutomatic;
+            interceptors += isAutomatic && CanHitMissiles(*entry.type);
+            if (!(isAutomatic || freely) || IsReloading(unit, index)) continue;
+            readyReach = std::max(readyReach, entry.type->FarthestRange);
+            if (isAutomatic) Raise(interceptReach, *entry.type);
+        }
     }
 
     // ---- Missiles ----
@@ -273,12 +277,12 @@ class Engagement {
 
     // Missiles fly on when all units have had their steps.
     bool MayReach(const ContactSubject& missile) const {
-        return MayBeWithinKm(unit.Position.vector, missile.place, GetReachTo(missile, reach));
+        return MayBeWithinKm(unit.Position.vector, missile.place, GetReachTo(missile, interceptReach));
     }
 
-    void Intercept() {
-        if (reach.Exceeds(contacts.interceptReach)) NoteMissilesToStop(unit, contacts);  // it has just been armed
-        std::vector<Unit*> covered;  // by enough interceptors, for now
+    void InterceptInRange(std::vector<Unit*>& covered) {
+        if (interceptReach.Exceeds(contacts.interceptReach))
+            NoteMissilesToStop(unit, contacts);  // it has just been armed
         auto mayReach = [&](const ContactSubject& missile) { return MayReach(missile); };
         for (Unit* missile : ListCurrent(contacts.missilesToStop, mayReach)) {
             if (missile->TargetedCount >= MaxMissilesPerTarget || !CanBeIntercepted(*missile)) continue;
@@ -287,6 +291,11 @@ class Engagement {
             else
                 covered.push_back(missile);
         }
+    }
+
+    void Intercept() {
+        std::vector<Unit*> covered;  // by enough interceptors, for now
+        if (interceptReach.IsAny()) InterceptInRange(covered);
         if (interceptors == 0) return;
 
         // Those that are covered wait while others approach that nobody has taken on.
@@ -304,6 +313,10 @@ class Engagement {
         if (weapons <= 0 && (fired || !freely)) return;
         for (Unit* target : ListKnownTargets()) {
             if (weapons <= 0 && (fired || !freely)) return;
+            // About those who are no enemies somebody may have to be asked.
+            if (!MayBeWithinKm(unit.Position.vector, target->Position.vector, readyReach) &&
+                IsAtWarWith(unit.Owner, target->Owner))
+                continue;
             bool submarine = target->Type->UnitClass == SubwaterClass;
             if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), freely);
@@ -382,10 +395,10 @@ class Engagement {
         std::vector<ContactSubjectRef> sought;
         FetchListed(unit.LastAttacked);
         for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit) __builtin_prefetch(node.unit->ContactSchedule.get());
+            if (node.unit) __builtin_prefetch(node.unit->ContactSubject);
         for (const UnitRefNode& node : unit.LastAttacked) {
             if (!node.unit || !node.unit->ContactSchedule || !IsOperational(*node.unit)) continue;
-            sought.push_back(node.unit->ContactSchedule->subject);
+            sought.push_back(node.unit->ContactSubject);
             bits.set(bitOf(sought.back()));
         }
         std::vector<char> isInRange(sought.size());
@@ -463,7 +476,9 @@ class Engagement {
     Unit& unit;
     ContactSchedule& contacts;
     int weapons = 0, interceptors = 0;  // that no order needs and that have not fired yet
-    InterceptReach reach;               // of them
+    // Of the free weapons that aren't reloading: mostly few are left, and nearly all targets are out of their reach.
+    float readyReach = -1;
+    InterceptReach interceptReach;
     bool fired = false;
 };
 

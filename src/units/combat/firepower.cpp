@@ -27,15 +27,16 @@ namespace {
 class GuestFirepower {
   public:
     GuestFirepower(const Unit& host, const Unit* target, bool checkReach)
-        : m_host(host), m_target(target), m_checkReach(checkReach), m_distance(DistanceKmToUnit(host, target)) {}
+        : m_host(host), m_target(target), m_checkReach(checkReach) {}
 
     // `firepower` is asked only for guests that count.
     template <class Firepower>
     void Add(const Unit& guest, const Firepower& firepower) {
         int slot = SlotOf(guest);
         if (!guest.OnMap && slot == m_host.Type->CarrySlot) return;
-        float distance = guest.OnMap ? DistanceKmToUnit(guest, m_target) : m_distance;
-        if (m_checkReach && !CanReachAndReturnWithExtra(guest, distance)) return;
+        if (m_checkReach &&
+            !CanReachAndReturnWithExtra(guest, DistanceKmToUnit(guest.OnMap ? guest : m_host, m_target)))
+            return;
         m_slots[slot].count++;
         m_slots[slot].sum += std::max(firepower(guest), 0.0f);
     }
@@ -71,7 +72,6 @@ class GuestFirepower {
     const Unit& m_host;
     const Unit* m_target;
     bool m_checkReach;
-    float m_distance;
     std::array<Slot, UnitType::MaxHostingSlots> m_slots{};
 };
 

@@ -6,6 +6,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
+#include "rules/modifiers/values.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "state/player_kind.h"
@@ -22,7 +23,8 @@ bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player) {
 }
 
 void ReleaseWeapons(Unit& unit) {
-    for (MissileLoadEntry& entry : unit.Missiles) entry.ReservedTick = -1;
+    for (MissileLoadEntry& entry : unit.Missiles)
+        if (entry.ReservedTick == CurrentWorldTick()) entry.ReservedTick = -1;
 }
 
 bool IsFreeToFire(const Unit& unit, const MissileLoadEntry& entry) {
@@ -63,6 +65,16 @@ static std::optional<float> GetWeaponWait(const Unit& unit, size_t index, const 
     const int32_t key = WeaponDelay::WeaponKey(int32_t(index));
     if (std::ranges::find(unit.Delays, key, &WeaponDelay::key) == unit.Delays.end()) return std::nullopt;
     return GetLauncherWait(unit.Delays, key, GetLaunchCount(unit.Missiles[index], &unit, target));
+}
+
+bool IsReloading(const Unit& unit, int index) {
+    const int32_t key = WeaponDelay::WeaponKey(index);
+    if (std::ranges::find(unit.Delays, key, &WeaponDelay::key) == unit.Delays.end()) return false;
+    constexpr float many = 1 << 20;
+    const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
+    const float mostLaunches =
+        GetUpperBound(unit.Type->ModifierSet.get(), LaunchProperty, float(entry.Launch), entry.type);
+    return GetLauncherWait(unit.Delays, key, int32_t(std::ceil(std::min(mostLaunches, many)))).has_value();
 }
 
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,

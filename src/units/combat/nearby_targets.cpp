@@ -39,8 +39,9 @@ void ConsiderTarget(const Unit& unit, Unit& candidate, const HostedList& guests,
     if (!IsOperational(candidate) || (unit.Owner >= 0 && candidate.Visibility[unit.Owner].vis == 0)) return;
     const float firepower = EstimateFirepowerWithGuests(unit, &candidate, guests, true, false);
     float score = CompareFirepower(firepower, unit, &candidate, true, choice.unit ? choice.score : 0);
-    float distance = DistanceKmToUnit(unit, &candidate);
-    if (choice.unit && (score < choice.score || (score == choice.score && distance >= choice.distance))) return;
+    if (choice.unit && score < choice.score) return;
+    const float distance = DistanceKmToUnit(unit, &candidate);
+    if (choice.unit && score == choice.score && distance >= choice.distance) return;
     choice = {&candidate, score, distance};
 }
 

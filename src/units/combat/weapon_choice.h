@@ -39,6 +39,7 @@ bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player);
 void ReleaseWeapons(Unit& unit);
 bool IsFreeToFire(const Unit& unit, const MissileLoadEntry& entry);  // loaded, usable and not reserved
 bool IsWeaponReadyAgainst(const Unit& unit, int index, const Unit* target);
+bool IsReloading(const Unit& unit, int index);  // and ready against nobody
 // The wait until something can fire, 0 at once. `entry` is null when nothing can.
 float ChooseReadyWeaponEntry(const Unit& unit, const WeaponDelayList& delays, const Unit* target, int32_t& key,
                              const MissileLoadEntry*& entry);

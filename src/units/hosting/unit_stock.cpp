@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/memory/scratch_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
-#include "rules/visit_stamps.h"
 #include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
@@ -149,17 +149,18 @@ bool IsSlotBusy(const Unit& host, int slot) {
 }
 
 std::vector<Unit*> ListLaunchableHosted(const Unit& unit) {
-    HeldVisitStamps launchable;
-    bool isAny = false;  // mostly all slots are busy, and the guests needn't be looked at
-    ForEachHostedType(unit, false, [&](const UnitTypeCountNode& node, int slot) {
-        if (IsSlotBusy(unit, slot) || !UnitCanEnterTerritoryHere(unit, *node.type)) return;
-        launchable->MarkUnitType(node.type);
-        isAny = true;
-    });
     std::vector<Unit*> units;
-    if (!isAny) return units;
+    const UnitType& type = *unit.Type;
+    ScratchList<const UnitType*> launchable;
+    for (int slot = 0; slot < type.HostingSlotCount; slot++) {
+        if (slot == type.CarrySlot || IsSlotBusy(unit, slot)) continue;
+        for (const UnitTypeCountNode& node : type.HostingLists[slot])
+            if (IsAvailableToPlayer(*node.type, unit.Owner) && UnitCanEnterTerritoryHere(unit, *node.type))
+                launchable.items.push_back(node.type);
+    }
+    if (launchable.items.empty()) return units;  // mostly all slots are busy, and the guests needn't be looked at
     for (const HostedEntry& hosted : unit.Hosted)
-        if (hosted.unit && launchable->IsUnitTypeMarked(hosted.unit->Type)) units.push_back(hosted.unit);
+        if (hosted.unit && std::ranges::count(launchable, hosted.unit->Type)) units.push_back(hosted.unit);
     return units;
 }
 

@@ -551,39 +551,59 @@ struct Distant {
 };
 }  // namespace
 
-int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
-    if (IsForGuests(other.Type->UnitClass)) return 0;
+// The gap is what the other one is out of reach by.
+static int32_t NoteGap(const Unit& unit, const Unit& other, double gap) {
+    if (gap <= 0) return 0;
     constexpr double longest = 1 << 20;
     double kmPerTick = double(GetSpeed(unit) + GetSpeed(other)) * TickTime;
     if (other.MissileType) kmPerTick *= 2;  // on its curve it is nearer in time
-    const double gap = km - double(GetReachTo(unit, other) + 2 * WayKm);
-    if (gap <= 0) return 0;
     return Distant::Note(CurrentWorldTick() + int64_t(std::min(gap / std::max(kmPerTick, 1e-6), longest)), other.Owner);
+}
+
+int32_t NoteDistance(const Unit& unit, const Unit& other, double km) {
+    if (IsForGuests(other.Type->UnitClass)) return 0;
+    return NoteGap(unit, other, km - double(GetReachTo(unit, other) + 2 * WayKm));
 }
 
 namespace {
 
+// Events about missiles that are gone stay in the queues for long: each is asked once.
+bool IsStale(ContactEvent& event) {
+    constexpr int32_t stale = std::numeric_limits<int32_t>::max();  // as distant as can be
+    if (event.parameter != stale && !IsCurrent(event)) event.parameter = stale;
+    return event.parameter == stale;
+}
+
 void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts) {
     if (unit.HasMissilesInRange) contacts.missilesToStop.clear();
     const bool holds = MayHoldEvents(contacts, MissilesInRange);
-    const std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
-    if (const bool has = holds && std::ranges::any_of(inRange, StaysCurrent); unit.HasMissilesInRange != has)
+    std::vector<ContactEvent>& inRange = contacts.queues[MissilesInRange].events;
+    auto isThere = [](ContactEvent& event) { return !IsStale(event) && !event.subject->isLookedAtAnew; };
+    if (const bool has = holds && std::ranges::any_of(inRange, isThere); unit.HasMissilesInRange != has)
         unit.HasMissilesInRange = has;
     if (!holds) return;
-    contacts.interceptReach = {};
+    InterceptReach reach;
     for (const MissileLoadEntry& entry : unit.Missiles)
-        if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(contacts.interceptReach, *entry.type);
-    if (contacts.interceptReach.others < 0) return;
+        if (entry.Count > 0 && IsLoadedMissileUsable(entry, unit.Owner)) Raise(reach, *entry.type);
+    // What the events tell of distances was noted for the weapons that could be used then.
+    const bool reachesFarther = reach.Exceeds(std::exchange(contacts.interceptReach, reach));
+    if (reach.others < 0) return;
     const bool stays = StaysAsItIs(unit);
     const uint16_t defender = DefenderBit(unit.Owner);
     const int64_t now = CurrentWorldTick();
-    for (const ContactEvent& event : inRange) {
-        if (Distant(event).until > now) continue;
+    for (ContactEvent& event : inRange) {
+        if ((Distant(event).until > now && !reachesFarther) || !isThere(event)) continue;
         const ContactSubject& missile = *event.subject;
-        if (!(missile.defenders & defender) || !StaysCurrent(event)) continue;
-        float reach = GetReachTo(missile, contacts.interceptReach);
-        if (stays) reach = std::min(reach, unit.Type->ClassReach[size_t(missile.unitClass)]);
-        if (MayBeWithinKm(unit.Position.vector, missile.place, reach + WayKm)) contacts.missilesToStop.push_back(event);
+        float km = GetReachTo(missile, reach);
+        if (stays) km = std::min(km, unit.Type->ClassReach[size_t(missile.unitClass)]);
+        if (MayBeWithinKm(unit.Position.vector, missile.place, km + WayKm)) {
+            if (missile.defenders & defender) contacts.missilesToStop.push_back(event);
+            continue;
+        }
+        // Until it may have come nearer it needn't be asked again.
+        const Unit& other = *missile.unit;
+        const float farthest = std::min(reach.torpedoes, GetReachTo(unit, other));
+        event.parameter = NoteGap(unit, other, DistanceKmToUnit(unit, &other) - (farthest + WayKm));
     }
 }
 

@@ -84,7 +84,7 @@ struct OwnedUnits {
         if (std::exchange(neighboursTick, ThisWorld().tick) != ThisWorld().tick) neighbours.clear();
         for (const Neighbours& known : neighbours)
             if (known.player == player && known.point == point && known.km == km) return known.units;
-        constexpr float farthestMoveKm = 500;
+        constexpr float farthestMoveKm = 100;  // satellites are the fastest
         std::vector<const Unit*> found;
         for (size_t i = 0; i < lists[player].size(); i++) {
             constexpr size_t lead = 8;

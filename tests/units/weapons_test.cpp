@@ -89,7 +89,22 @@ TEST_F(Weapons, AWeaponIsReadyUntilAllItsLaunchesArePending) {
         EXPECT_EQ(wait, test.wait);
         EXPECT_EQ(entry != nullptr, test.wait == 0);
         EXPECT_EQ(CanFireLoadedWeaponAt(tank, &enemy), test.wait == 0);
+        EXPECT_EQ(IsReloading(tank, 0), test.wait > 0);
     }
+}
+
+TEST_F(Weapons, NoTargetGetsMoreThanTheMostThatAUnitAndItsGuestsCanDo) {
+    Unit& carrier = AddArmed("Carrier", 0, 0.3f, 0.3f);
+    for (const char* guest : {"Fighter", "AttackPlane", "Helicopter"}) Carry(carrier, AddArmed(guest, 0, 0.3f, 0.3f));
+    const float most = GetMostFirepowerWithGuests(carrier, carrier.Hosted);
+    int hit = 0;
+    for (const char* type : {"Tank", "Fighter", "Destroyer", "AttackSubmarine"}) {
+        const Unit& target = AddArmed(type, 1, 0.31f, 0.3f);
+        const float firepower = EstimateFirepowerWithGuests(carrier, &target, carrier.Hosted, true, false);
+        EXPECT_LE(firepower, most) << type;
+        hit += firepower > 0;
+    }
+    EXPECT_GT(hit, 2);
 }
 
 TEST_F(Weapons, UnitsFightFromWhereTheEnemyCantReachThem) {

@@ -367,6 +367,17 @@ class Engagement {
         });
     }
 
+    // Whoever fires back is worth much less: what the guests can do to each needn't be known.
+    bool OutweighsAll(Unit& defenceless, std::span<Unit* const> targets, const HostedList& guests) const {
+        TargetChoice atLeast;
+        ConsiderTarget(unit, defenceless, {}, atLeast);
+        if (atLeast.score <= 0) return false;
+        const float most = GetMostFirepowerWithGuests(unit, guests);
+        return std::ranges::none_of(targets, [&](const Unit* target) {
+            return CompareFirepower(most, unit, target, true, atLeast.score) >= atLeast.score;
+        });
+    }
+
     // The best target of all, if the guests have something for it; else they stay, and it doesn't matter which one it
     // is. Mostly it is one that has shot its weapons off, so the first such one is what the others must beat.
     Unit* ChooseTargetFor(const HostedList& guests, const Weapons& weapons, std::vector<Unit*> attackers) const {
@@ -377,7 +388,10 @@ class Engagement {
         TargetChoice best;
         const auto defenceless =
             std::ranges::find_if(others, [&](const Unit* one) { return IsDefencelessAgainstUnit(*one); });
-        if (defenceless != others.end()) ConsiderTarget(unit, **defenceless, guests, best);
+        if (defenceless != others.end()) {
+            if (OutweighsAll(**defenceless, targets, guests)) return nullptr;
+            ConsiderTarget(unit, **defenceless, guests, best);
+        }
         for (Unit* target : targets) ConsiderTarget(unit, *target, guests, best);
         for (Unit* other : others) {
             if (!best.unit || !mayHit(best.unit)) return nullptr;

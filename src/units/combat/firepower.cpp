@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/modifiers/values.h"
 #include "rules/units/availability.h"
 #include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
@@ -17,6 +20,18 @@ static float GetOwnFirepower(const Unit& unit, const Unit* target, bool loadedOn
         if (damage <= 0) continue;
         float time = std::max(GetLaunchTime(entry, &unit, target), TickTime);
         rate += std::max(damage * float(GetLaunchCount(entry, &unit, target)) / time, 0.0f);
+    }
+    return rate;
+}
+
+static float GetMostOwnFirepower(const Unit& unit) {
+    float rate = 0;
+    for (const MissileLoadEntry& entry : unit.Missiles) {
+        const MissileType& type = *entry.type;
+        const float damage = GetUpperBound(type.Modifiers.get(), DamageProperty, GetBaseValue(type, DamageProperty));
+        const float launches =
+            GetUpperBound(unit.Type->ModifierSet.get(), LaunchProperty, float(entry.Launch), entry.type);
+        rate += std::max(damage * std::ceil(launches) / TickTime, 0.0f);
     }
     return rate;
 }
@@ -95,15 +110,24 @@ float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, b
     return own + guests.Total();
 }
 
+// Of which `own` is the unit's.
+template <class Firepower>
+static float AddGuests(float own, GuestFirepower guests, const HostedList& hosted, const Firepower& firepower) {
+    for (const HostedEntry& entry : hosted)
+        if (entry.unit && IsAvailableToPlayer(*entry.unit->Type, entry.unit->Owner)) guests.Add(*entry.unit, firepower);
+    return own + guests.Total();
+}
+
 float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& hosted, bool loadedOnly,
                                   bool checkReach) {
-    float own = GetOwnFirepower(unit, target, loadedOnly);
+    const float own = GetOwnFirepower(unit, target, loadedOnly);
     if (unit.Type->HostingSlotCount == 0) return own;
-    GuestFirepower guests(unit, target, checkReach);
-    for (const HostedEntry& entry : hosted)
-        if (entry.unit && IsAvailableToPlayer(*entry.unit->Type, entry.unit->Owner))
-            guests.Add(*entry.unit, [&](const Unit& guest) { return GetOwnFirepower(guest, target, false); });
-    return own + guests.Total();
+    return AddGuests(own, GuestFirepower(unit, target, checkReach), hosted,
+                     [&](const Unit& guest) { return GetOwnFirepower(guest, target, false); });
+}
+
+float GetMostFirepowerWithGuests(const Unit& unit, const HostedList& hosted) {
+    return AddGuests(GetMostOwnFirepower(unit), GuestFirepower(unit, nullptr, false), hosted, GetMostOwnFirepower);
 }
 
 float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly, float toBeat) {

@@ -50,6 +50,8 @@ float EstimateFirepower(const Unit& unit, const Unit* target, bool loadedOnly, b
                         float enough = AllFirepower);
 float EstimateFirepowerWithGuests(const Unit& unit, const Unit* target, const HostedList& guests, bool loadedOnly,
                                   bool checkReach);
+// No target makes that more.
+float GetMostFirepowerWithGuests(const Unit& unit, const HostedList& guests);
 // The unit's firepower against the target in proportion to what that answers with; -1 without any.
 // Below `toBeat` it may be too high, but stays below.
 float CompareFirepower(float firepower, const Unit& unit, const Unit* target, bool loadedOnly, float toBeat = 0);

@@ -81,12 +81,12 @@ TrailsGrowTogether::~TrailsGrowTogether() {
         };
         for (size_t i = first; i < end; i++) {
             constexpr size_t nearest = 3, next = 6, later = 9;
-            if (i + later < end) __builtin_prefetch(&m_growths[i + later].missile->Trajectory);
-            __builtin_prefetch(trailOf(i + next));
+            if (i + later < end) Fetch(&m_growths[i + later].missile->Trajectory);
+            Fetch(trailOf(i + next));
             if (const Trail* trail = trailOf(i + nearest); trail && !trail->points.empty()) {
-                __builtin_prefetch(&trail->points.back());
-                __builtin_prefetch(trail->bends.data());
-                __builtin_prefetch(&trail->bends.back());
+                Fetch(&trail->points.back());
+                Fetch(trail->bends.data());
+                Fetch(&trail->bends.back());
             }
             const auto& [missile, place] = m_growths[i];
             if (missile->Trajectory) missile->Trajectory->Append(place, missile->MissileType->Trajectory);

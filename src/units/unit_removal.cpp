@@ -88,7 +88,7 @@ struct OwnedUnits {
         std::vector<const Unit*> found;
         for (size_t i = 0; i < lists[player].size(); i++) {
             constexpr size_t lead = 8;
-            if (i + lead < lists[player].size()) __builtin_prefetch(lists[player][i + lead]);
+            if (i + lead < lists[player].size()) Fetch(lists[player][i + lead]);
             const Unit* unit = lists[player][i];
             if (MayBeWithinKm(GetTopCarrier(*unit).Position.vector, point, km + farthestMoveKm)) found.push_back(unit);
         }
@@ -339,7 +339,7 @@ std::vector<LostMember> RemoveDeadUnits() {
     }
     UnitAhead soon(world.missiles, 16);
     for (node = world.missiles.begin(); node != world.missiles.end(); soon.Follow()) {
-        if (const Unit* next = soon.Get()) __builtin_prefetch(next);
+        if (const Unit* next = soon.Get()) Fetch(next);
         Unit& missile = *node->unit;
         if (std::isnan(missile.Position.mapX) || std::isnan(missile.Position.mapY)) missile.power = -1;
         if (IsAlive(missile)) {

@@ -15,6 +15,7 @@
 
 #include "core/failure.h"
 #include "core/log.h"
+#include "core/memory/fetch.h"
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
@@ -95,7 +96,7 @@ void* RawPool::Take() {
     void* item = m_free;
     ASAN_UNPOISON_MEMORY_REGION(item, m_itemSize);
     m_free = *static_cast<void**>(item);
-    __builtin_prefetch(m_free, 1);  // the next one taken
+    FetchToWrite<1>(m_free);  // the next one taken
     return item;
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/memory/fetch.h"
 #include "core/threads/parallel.h"
 #include "state/units/guest_changes.h"
 #include "state/units/schedule.h"
@@ -13,23 +14,6 @@
 
 // A war of thousands doesn't fit into the processor's caches. While one unit has its turn, what the next ones will read
 // is on its way.
-
-constexpr size_t LineOfCache = 64;
-
-template <size_t Bytes>
-inline void FetchMemory(const void* from) {
-#pragma GCC unroll 16
-    for (size_t at = 0; at < Bytes; at += LineOfCache) __builtin_prefetch(static_cast<const char*>(from) + at);
-    if constexpr (Bytes % LineOfCache) __builtin_prefetch(static_cast<const char*>(from) + Bytes - 1);
-}
-
-// For what is going to change: the other threads' copies of it are taken back at once.
-template <size_t Bytes>
-inline void FetchToWrite(const void* from) {
-#pragma GCC unroll 16
-    for (size_t at = 0; at < Bytes; at += LineOfCache)
-        asm volatile("prefetchw %0" : : "m"(static_cast<const char*>(from)[at]));
-}
 
 constexpr size_t FrontOfUnit = 4 * LineOfCache;  // what every step reads
 
@@ -45,50 +29,50 @@ inline void FetchBelongings(const Unit& unit) {
     if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
         FetchToWrite<sizeof(UnitOrder)>(&unit.CurrentOrder.front());
-        if (unit.CurrentOrder.MayNameUnits()) __builtin_prefetch(&unit.CurrentOrder.back());
+        if (unit.CurrentOrder.MayNameUnits()) Fetch(&unit.CurrentOrder.back());
     }
-    __builtin_prefetch(unit.Delays.data());
+    Fetch(unit.Delays.data());
     if (!unit.LastAttacked.empty()) FetchMemory<3 * LineOfCache>(unit.LastAttacked.data());
-    __builtin_prefetch(unit.PotentialBlockers.data());
+    Fetch(unit.PotentialBlockers.data());
     if (!unit.CurrentOrder.empty() || !unit.Hosted.empty()) FetchToWrite<LineOfCache>(&unit.Place);
-    if (MayUseWeapons(unit)) __builtin_prefetch(&unit.Missiles);
-    __builtin_prefetch(unit.Hosted.data());
-    __builtin_prefetch(unit.LaunchedHosted.data());
+    if (MayUseWeapons(unit)) Fetch(&unit.Missiles);
+    Fetch(unit.Hosted.data());
+    Fetch(unit.LaunchedHosted.data());
 }
 
 // What it comes to through its belongings, which must have come. Mostly those around it needn't be looked at.
 inline void FetchWayAndOthers(const Unit& unit, bool looksAround = true) {
     if (const size_t orders = unit.CurrentOrder.size(); orders > 1 && unit.CurrentOrder.MayNameUnits()) {
         FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));
-        if (orders > 3) __builtin_prefetch(&*std::prev(unit.CurrentOrder.end(), 2));
+        if (orders > 3) Fetch(&*std::prev(unit.CurrentOrder.end(), 2));
     }
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target) {
-        __builtin_prefetch(target);
-        __builtin_prefetch(&target->Missiles);
-        if (unit.Owner >= 0) __builtin_prefetch(&target->Visibility[unit.Owner]);
+        Fetch(target);
+        Fetch(&target->Missiles);
+        if (unit.Owner >= 0) Fetch(&target->Visibility[unit.Owner]);
     }
     if (looksAround)
-        for (const UnitRefNode& node : unit.PotentialBlockers) __builtin_prefetch(node.unit);
+        for (const UnitRefNode& node : unit.PotentialBlockers) Fetch(node.unit);
     if (!unit.Hosted.empty() && !AreGuestsAsTidied(unit))
         for (const HostedEntry& guest : unit.Hosted) FetchMemory<2 * LineOfCache>(guest.unit);
     for (const UnitRefNode& guest : unit.LaunchedHosted) FetchMemory<2 * LineOfCache>(guest.unit);
-    if (unit.Route && !unit.Route->steps.empty()) __builtin_prefetch(&unit.Route->steps.front());
-    if (MayUseWeapons(unit)) __builtin_prefetch(unit.Missiles.data());
+    if (unit.Route && !unit.Route->steps.empty()) Fetch(&unit.Route->steps.front());
+    if (MayUseWeapons(unit)) Fetch(unit.Missiles.data());
     if (!MayEngage(unit)) return;
     const ContactSchedule& schedule = *unit.ContactSchedule;
-    if (unit.HasMissilesInRange) __builtin_prefetch(schedule.missilesToStop.data());
-    if (schedule.hasMissilesComing) __builtin_prefetch(schedule.missilesComing.data());
+    if (unit.HasMissilesInRange) Fetch(schedule.missilesToStop.data());
+    if (schedule.hasMissilesComing) Fetch(schedule.missilesComing.data());
 }
 
 // What it comes to through these others.
 inline void FetchWhatOthersHave(const Unit& unit) {
     if (const Unit* target = unit.CurrentOrder.empty() ? nullptr : unit.CurrentOrder.front().target)
-        __builtin_prefetch(target->Missiles.data());
+        Fetch(target->Missiles.data());
     if (!MayEngage(unit)) return;
     const ContactSchedule& schedule = *unit.ContactSchedule;
     if (unit.HasMissilesInRange)
-        for (const ContactEvent& event : schedule.missilesToStop) __builtin_prefetch(event.subject->unit);
-    if (schedule.hasMissilesComing) __builtin_prefetch(&*schedule.missilesComing.front().subject);
+        for (const ContactEvent& event : schedule.missilesToStop) Fetch(event.subject->unit);
+    if (schedule.hasMissilesComing) Fetch(&*schedule.missilesComing.front().subject);
 }
 
 // Walks that read little of each unit get further ahead: `for (Unit& unit : FetchFronts(list))`. The list stays as it
@@ -163,7 +147,7 @@ void SideBySide(size_t count, Action&& action) {
 template <class List>
 void FetchListed(const List& list) {
     if (list.size() < 2) return;
-    for (const auto& entry : list) __builtin_prefetch(entry.unit);
+    for (const auto& entry : list) Fetch(entry.unit);
 }
 
 // So many nodes on, or the end.
@@ -219,8 +203,8 @@ void ForEachKnownUnit(const std::vector<Unit*>& units, Action&& action) {
         constexpr size_t soon = 4, later = 8;
         if (i + soon < units.size()) {
             const Unit& unit = *units[i + soon];
-            __builtin_prefetch(unit.ContactSchedule.get());
-            if (unit.Owner >= 0) __builtin_prefetch(&unit.Visibility[unit.Owner]);
+            Fetch(unit.ContactSchedule.get());
+            if (unit.Owner >= 0) Fetch(&unit.Visibility[unit.Owner]);
         }
         if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
         action(*units[i], i);

@@ -57,7 +57,7 @@ ScratchList<Unit*> ListCurrent(const std::vector<ContactEvent>& events, const Ma
     for (const ContactEvent& event : events) {
         if (!IsCurrent(event) || !mayCount(*event.subject)) continue;
         units.items.push_back(event.subject->unit);
-        __builtin_prefetch(event.subject->unit);
+        Fetch(event.subject->unit);
     }
     std::erase_if(units.items, [](const Unit* unit) { return !IsOperational(*unit); });
     return units;
@@ -349,7 +349,7 @@ class Engagement {
     using Weapons = ScratchList<const MissileType*>;
     static Weapons ListWeaponsOf(const HostedList& guests) {
         Weapons weapons;
-        for (const HostedEntry& guest : guests) __builtin_prefetch(&guest.unit->Missiles);
+        for (const HostedEntry& guest : guests) Fetch(&guest.unit->Missiles);
         for (const HostedEntry& guest : guests)
             for (const MissileLoadEntry& entry : guest.unit->Missiles)
                 if (entry.Count > 0 && !std::ranges::count(weapons, entry.type)) weapons.items.push_back(entry.type);
@@ -409,7 +409,7 @@ class Engagement {
         std::vector<ContactSubjectRef> sought;
         FetchListed(unit.LastAttacked);
         for (const UnitRefNode& node : unit.LastAttacked)
-            if (node.unit) __builtin_prefetch(node.unit->ContactSubject);
+            if (node.unit) Fetch(node.unit->ContactSubject);
         for (const UnitRefNode& node : unit.LastAttacked) {
             if (!node.unit || !node.unit->ContactSchedule || !IsOperational(*node.unit)) continue;
             sought.push_back(node.unit->ContactSubject);

@@ -89,20 +89,19 @@ void ForEachInTurn(const std::vector<Unit*>& units, size_t first, size_t end, Re
     auto fetchQueues = [&](size_t i) {
         ContactSchedule* schedule = units[i]->ContactSchedule.get();
         uint32_t& slots = read[i % read.size()] = schedule ? reads(*schedule) : 0;
-        if (slots) ForEachQueue(*schedule, slots, [](const ContactQueue& queue) { __builtin_prefetch(&queue); });
+        if (slots) ForEachQueue(*schedule, slots, [](const ContactQueue& queue) { Fetch(&queue); });
     };
     auto fetchEvents = [&](size_t i) {
         if (const uint32_t slots = read[i % read.size()])
             ForEachQueue(*units[i]->ContactSchedule, slots,
-                         [](const ContactQueue& queue) { __builtin_prefetch(queue.events.data()); });
+                         [](const ContactQueue& queue) { Fetch(queue.events.data()); });
     };
     for (size_t i = first; i < end; i++) {
         if (i + 10 < units.size()) FetchMemory<FrontOfUnit>(units[i + 10]);
         if (i + 7 < units.size())
             if (const ContactSchedule* schedule = units[i + 7]->ContactSchedule.get())
                 FetchMemory<2 * LineOfCache>(schedule);
-        if (i + 4 < units.size() && !units[i + 4]->CurrentOrder.empty())
-            __builtin_prefetch(&units[i + 4]->CurrentOrder.front());
+        if (i + 4 < units.size() && !units[i + 4]->CurrentOrder.empty()) Fetch(&units[i + 4]->CurrentOrder.front());
         if (i + 4 < end) fetchQueues(i + 4);  // beyond the end others are at work
         if (i + 2 < end) fetchEvents(i + 2);
         action(*units[i], i);

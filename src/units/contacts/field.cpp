@@ -265,7 +265,7 @@ void ContactField::TakeIn(const std::vector<Unit*>& units, const std::vector<Uni
         SideBySide(list.size(), [&](size_t i) {
             constexpr size_t soon = 6, later = 16;
             if (i + later < list.size()) FetchMemory<2 * LineOfCache>(list[i + later]);
-            if (i + soon < list.size()) __builtin_prefetch(list[i + soon]->ContactSubject);
+            if (i + soon < list.size()) Fetch(list[i + soon]->ContactSubject);
             if (list[i]->ContactSubject && IsOperational(*list[i])) m_bodies[i] = MakeBody(*list[i]);
         });
         Lay(*layer);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/memory/fetch.h"
 #include "rules/missiles/missile_type.h"
 #include "state/player.h"
 #include "state/units/schedule.h"
@@ -47,7 +48,7 @@ template <class Examine>
 void ExamineDue(ContactQueue& queue, Examine&& examine) {
     if (queue.next > CurrentWorldTick()) return;
     const ScratchList<ContactEvent> due = TakeDue(queue);
-    for (const ContactEvent& event : due) __builtin_prefetch(event.subject->unit);
+    for (const ContactEvent& event : due) Fetch(event.subject->unit);
     for (const ContactEvent& event : due)
         if (IsCurrent(event) && IsOperational(*event.subject->unit)) examine(*event.subject->unit);
 }

@@ -637,16 +637,16 @@ void FetchToTell(const std::vector<Unit*>& units, const std::vector<ContactFindi
         return referenceWorld->unitHash.buckets[UnitHash::BucketOf(unit.UID, unit.MissileType)];
     };
     const bool queues = !KeepsSentMessages();  // the queue looks up the reference world's units
-    if (const Unit* unit = ahead(); unit && queues) __builtin_prefetch(bucketOf(*unit).data());
+    if (const Unit* unit = ahead(); unit && queues) Fetch(bucketOf(*unit).data());
     if (const Unit* unit = ahead()) {
-        if (queues) __builtin_prefetch(&bucketOf(*unit));
+        if (queues) Fetch(&bucketOf(*unit));
         FetchToWrite<offsetof(::ContactSchedule, queues)>(unit->ContactSchedule.get());
     }
     if (const Unit* unit = ahead()) {
         FetchMemory<sizeof(ContactSnapshot)>(findings[i].news.get());
         FetchMemory<FrontOfUnit>(unit);
         FetchToWrite<sizeof(Unit::Visibility)>(&unit->Visibility);
-        __builtin_prefetch(&unit->InRangeBitscale);
+        Fetch(&unit->InRangeBitscale);
     }
 }
 

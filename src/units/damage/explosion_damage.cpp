@@ -63,7 +63,7 @@ class Bystanders {
     }
     void LookAt(size_t i) {
         constexpr size_t soon = 8, later = 16;
-        if (i + later < m_units.size()) __builtin_prefetch(m_units[i + later]);
+        if (i + later < m_units.size()) Fetch(m_units[i + later]);
         if (i + soon < m_units.size()) FetchTheirRecords(*m_units[i + soon]);
         m_places[i] = m_units[i]->Position.vector;
         m_judges[i] = FindMisjudging(*m_units[i]);
@@ -128,7 +128,7 @@ class Bystanders {
     // Of most units whoever knows them sees where they are.
     static uint32_t GetWhoMayMisjudge(const Unit& unit) { return unit.MayBeMisjudged ? unit.KnownTo : 0; }
     static void FetchTheirRecords(const Unit& unit) {
-        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) { __builtin_prefetch(&unit.Visibility[player]); });
+        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) { Fetch(&unit.Visibility[player]); });
     }
     static Misjudging FindMisjudging(const Unit& unit) {
         Misjudging found{0, uint16_t(~unit.KnownTo)};
@@ -252,8 +252,8 @@ class Blast {
         for (size_t i = 0; i < units.size(); i++) {
             if (i + lead < units.size()) {
                 const Unit& soon = *units[i + lead];
-                __builtin_prefetch(&soon);
-                if (m_player >= 0) __builtin_prefetch(&soon.Visibility[size_t(m_player)]);
+                Fetch(&soon);
+                if (m_player >= 0) Fetch(&soon.Visibility[size_t(m_player)]);
             }
             action(*units[i]);
         }

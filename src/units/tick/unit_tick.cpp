@@ -47,9 +47,9 @@ void ForEachCity(Action&& action) {
     const auto& cities = CurrentMap->Cities;
     for (size_t i = 0; i < cities.size(); i++) {
         constexpr size_t lead = 6;
-        if (i + 2 * lead < cities.size()) __builtin_prefetch(&cities[i + 2 * lead]->CityUnit);
+        if (i + 2 * lead < cities.size()) Fetch(&cities[i + 2 * lead]->CityUnit);
         if (i + lead < cities.size())
-            if (const Unit* next = GetCityUnit(*cities[i + lead])) __builtin_prefetch(&next->PotentialBlockers);
+            if (const Unit* next = GetCityUnit(*cities[i + lead])) Fetch(&next->PotentialBlockers);
         if (Unit* unit = GetCityUnit(*cities[i])) action(*cities[i], *unit);
     }
 }
@@ -114,12 +114,12 @@ void RevealBlockers() {
     for (size_t i = 0; i < units.size(); i++) {
         constexpr size_t nearest = 3, soon = 6, later = 12;
         if (i + later < units.size()) FetchMemory<3 * LineOfCache>(units[i + later]);
-        if (i + soon < units.size()) __builtin_prefetch(units[i + soon]->PotentialBlockers.data());
+        if (i + soon < units.size()) Fetch(units[i + soon]->PotentialBlockers.data());
         if (i + nearest < units.size())
             for (const UnitRefNode& node : units[i + nearest]->PotentialBlockers) {
                 if (!node.unit) continue;
-                __builtin_prefetch(node.unit);
-                __builtin_prefetch(&node.unit->ForceRevealNextTurn, 1);
+                Fetch(node.unit);
+                FetchToWrite<1>(&node.unit->ForceRevealNextTurn);
             }
         RevealBlockersOf(*units[i]);
     }
@@ -214,7 +214,7 @@ std::vector<char> RefreshSight(const std::vector<Unit*>& units) {
     ForEachKnownUnit(units, [&](Unit& unit, size_t i) {
         constexpr size_t soon = 4;
         if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
-            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+            Fetch(&units[i + soon]->CurrentOrder.front());
         if (!unit.MissileType) UpdateMedium(unit);
         waits[i] = !RefreshSight(unit, false);
         followers[i] = !unit.MissileType && FollowsOrCarriesFollowers(unit);
@@ -238,7 +238,7 @@ void RegisterAllAttacks() {
         constexpr size_t soon = 6, later = 16;
         if (i + later < units.size()) FetchMemory<2 * LineOfCache>(units[i + later]);
         if (i + soon < units.size() && units[i + soon]->CurrentOrder.MayHold(otAttack))
-            __builtin_prefetch(&units[i + soon]->CurrentOrder.front());
+            Fetch(&units[i + soon]->CurrentOrder.front());
         if (!units[i]->CurrentOrder.MayHold(otAttack)) return;
         for (const UnitOrder& order : units[i]->CurrentOrder)
             if (order.kind == otAttack && !targets[i]) targets[i] = order.target;
@@ -255,9 +255,9 @@ void RegisterAllAttacks() {
         }
         if (i + soon < attacks.size()) {
             const auto& [attacker, target] = attacks[i + soon];
-            __builtin_prefetch(&GetVisitStamp(*attacker, registered.Slot()), 1);
-            if (target->Owner >= 0) __builtin_prefetch(&attacker->Visibility[target->Owner]);
-            __builtin_prefetch(target->LastAttacked.data(), 1);
+            FetchToWrite<1>(&GetVisitStamp(*attacker, registered.Slot()));
+            if (target->Owner >= 0) Fetch(&attacker->Visibility[target->Owner]);
+            FetchToWrite<1>(target->LastAttacked.data());
         }
         if (Unit& unit = *attacks[i].first; !registered.IsMarked(unit)) RegisterAttacks(unit, registered);
     }
@@ -292,8 +292,8 @@ void FetchForSteps(const std::vector<Unit*>& units, const std::vector<StepOutloo
     if (isBusy(place + soon)) {
         FetchBelongings(*units[place + soon]);
     } else if (place + soon < units.size()) {
-        __builtin_prefetch(units[place + soon]->LastAttacked.data());
-        __builtin_prefetch(units[place + soon]->Delays.data());
+        Fetch(units[place + soon]->LastAttacked.data());
+        Fetch(units[place + soon]->Delays.data());
     }
     if (isBusy(place + later))
         FetchToWrite<FrontOfUnit>(units[place + later]);

@@ -179,7 +179,9 @@ struct alignas(64) Unit {
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
     bool CarriesFollowers = true;  // as its guests were tidied
-    uint32_t GuestsTidiedAt = 0;   // the count of guests' changes then, see NoteGuestChange
+    // Launched by its host, which has had room for it since ForgetPlacesAboard.
+    bool HasPlaceAtHost = false;
+    uint32_t GuestsTidiedAt = 0;  // the count of guests' changes then, see NoteGuestChange
 
     std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world
     ::ContactSubject* ContactSubject = nullptr;          // while it has a schedule

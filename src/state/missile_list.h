@@ -23,16 +23,17 @@ struct MissileLoadEntry {
     MissileLoadEntry() = default;
     MissileLoadEntry(MissileType* type, int32_t count);  // switched on unless the type starts switched off
 
+    // In an order that leaves no gaps: a unit's entries are read again and again.
     MissileType* type = nullptr;
     int32_t Count = 0;
-    bool Enabled = true;
     int32_t Launch = 1;  // at once
     float Time = 1;      // between launches
     int32_t AutoEngage = EngageOff;
+    int32_t ReservedTick = 0;  // of the world, when the unit last chose the entry for an order
+    bool Enabled = true;
     bool Principal = false;
     bool DefaultOff = false;
-    uint8_t LaunchPoint = 0;   // of the launcher's model
-    int64_t ReservedTick = 0;  // of the world, when the unit last chose the entry for an order
+    uint8_t LaunchPoint = 0;  // of the launcher's model
 };
 using MissileList = std::vector<MissileLoadEntry>;
 

@@ -6,6 +6,7 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/contacts/contacts.h"
+#include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
 #include "units/unit_removal.h"
@@ -20,6 +21,8 @@ void ChangeType(Unit& unit, UnitType* type) {
 
     unit.Type = type;
     ForgetOwnedUnits();
+    for (const Unit* host : {&unit, unit.Host})
+        if (host) ForgetPlacesAboard(*host);
     const WorldState* world = GetCurrentWorld();
     if (world && world->isHead) Tell(TurnIntoType{&unit, unit.Type});
     unit.power = health * GetPower(*type, unit.Owner);

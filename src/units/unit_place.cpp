@@ -133,7 +133,7 @@ bool CanOperateAsType(const Unit& unit, const UnitType& type) {
 }
 
 static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (unit.Type->OccupationRadius <= 0) return false;
+    if (unit.Type->OccupationRadius <= 0 || unit.IsAmongFriends) return false;
     return std::ranges::any_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         const Unit* blocker = node.unit;
         if (!blocker || !IsOperational(*blocker) || IsAlliedWith(unit.Owner, blocker->Owner)) return false;
@@ -146,7 +146,7 @@ static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const 
 
 bool MayBeStopped(const Unit& unit) {
     return !unit.Type->CanCrossBorder || IsPeaceTimerActive() || IsHuman(unit.Owner) ||
-           (unit.Type->OccupationRadius > 0 && !unit.PotentialBlockers.empty());
+           (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }
 
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {

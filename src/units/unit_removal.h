@@ -21,7 +21,7 @@ void AddUnitToWorldList(Unit& unit);
 // Whether the player has anything on the map so near the point.
 bool HasUnitsNear(int player, const GlobePoint& point, float km);
 void ForgetNeighbours();  // when a unit is put elsewhere
-// Those of the calling thread's world in the order of its list; good until one comes or goes.
+// Those of the calling thread's world in the order of its list. It follows who comes and goes.
 const std::vector<Unit*>& ListUnitsOnMap();
 const std::vector<Unit*>& ListHostsOnMap();    // of them those whose type can have guests
 const std::vector<Unit*>& ListServersOnMap();  // and those whose type may resupply or repair others

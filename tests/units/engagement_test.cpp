@@ -75,7 +75,7 @@ TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
         {"unseen", [](Unit&, Unit& enemy) { enemy.Visibility[0].vis = 0; }},
         {"too far", [](Unit&, Unit& enemy) { enemy.Position.SetFromMapCoords(0.3f + MapX(200), 0.35f); }},
         {"empty", [](Unit& tank, Unit&) { tank.Missiles[0].Count = 0; }},
-        {"needed for an order", [&](Unit& tank, Unit&) { tank.Missiles[0].ReservedTick = world.tick; }},
+        {"needed for an order", [&](Unit& tank, Unit&) { tank.Missiles[0].ReservedTick = int32_t(world.tick); }},
         {"only in answer",
          [](Unit& tank, Unit&) { tank.Missiles[0].AutoEngage = MissileLoadEntry::EngageWhenAttacked; }},
         {"in answer",

@@ -54,6 +54,16 @@ TEST_F(Hosting, AHostTakesAsManyAsItsSlotsSay) {
     ComputeHostedShortfall(carrier, missing, excess, false);
     EXPECT_FALSE(HasUnitTypeWithCount(missing, &Type("Fighter")));
     EXPECT_TRUE(excess.empty());
+
+    // Until the carrier has too many, or becomes something else.
+    Unit& other = Add("Fighter", 0, 0.1f, 0.3f);
+    EXPECT_TRUE(CanReturnTo(carrier, first, false));
+    AddLaunchedHosted(carrier, other);
+    EXPECT_FALSE(CanReturnTo(carrier, first, false));
+    RemoveLaunchedHosted(carrier, other);
+    EXPECT_TRUE(CanReturnTo(carrier, first, false));
+    ChangeType(carrier, &Type("Frigate"));
+    EXPECT_FALSE(CanReturnTo(carrier, first, false));
 }
 
 TEST_F(Hosting, WhoCannotGetThereStaysAboardUntouched) {

@@ -179,7 +179,11 @@ struct alignas(64) Unit {
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
     bool CarriesFollowers = true;  // as its guests were tidied
-    uint32_t GuestsTidiedAt = 0;   // the count of guests' changes then, see NoteGuestChange
+    // Launched by its host, which has had room for it since ForgetPlacesAboard.
+    bool HasPlaceAtHost = false;
+    // While the head world carries out its orders: only friends are near it.
+    bool IsAmongFriends = false;
+    uint32_t GuestsTidiedAt = 0;  // the count of guests' changes then, see NoteGuestChange
 
     std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world
     ::ContactSubject* ContactSubject = nullptr;          // while it has a schedule
@@ -224,6 +228,7 @@ struct alignas(64) Unit {
     MissileList Missiles;  // ready to launch
     WeaponConfig* ConfigUsed = nullptr;
     mutable Relaxed<bool> Armed = false;  // the last answer to whether the unit has a usable weapon
+    float Tilt = 0;
 
     alignas(64) ByPlayer<VisibilityRecord> Visibility;  // by player, each record in a line of its own
     mutable std::array<int64_t, 8> Timestamps{};        // visit stamps, one for each traversal that may run at once
@@ -240,7 +245,6 @@ struct alignas(64) Unit {
     int32_t AttackedByNukeCutoffTime = -1;
     DeepPtr<Trail> Trajectory;  // of a missile in flight
 
-    float Tilt = 0;
     float SatelliteTraverseProgress = 0;
     Vec3 SatelliteTraverseVector{0, 0, 1};
     int32_t OccupiedBy = 0;  // player mask

@@ -23,8 +23,8 @@ inline bool MayEngage(const Unit& unit) {
 }
 inline bool MayUseWeapons(const Unit& unit) { return unit.CurrentOrder.MayHold(otAttack) || MayEngage(unit); }
 
-// What a step comes to through the unit, whose front must have come.
-inline void FetchBelongings(const Unit& unit) {
+// What a step comes to through the unit, whose front must have come. Mostly those around it needn't be looked at.
+inline void FetchBelongings(const Unit& unit, bool looksAround = true) {
     if (MayEngage(unit)) FetchMemory<3 * LineOfCache>(unit.ContactSchedule.get());  // to its targets
     if (const Route* route = unit.Route.get()) FetchToWrite<LineOfCache>(route);
     if (!unit.CurrentOrder.empty()) {
@@ -33,14 +33,14 @@ inline void FetchBelongings(const Unit& unit) {
     }
     Fetch(unit.Delays.data());
     if (!unit.LastAttacked.empty()) FetchMemory<3 * LineOfCache>(unit.LastAttacked.data());
-    Fetch(unit.PotentialBlockers.data());
+    if (looksAround) Fetch(unit.PotentialBlockers.data());
     if (!unit.CurrentOrder.empty() || !unit.Hosted.empty()) FetchToWrite<LineOfCache>(&unit.Place);
     if (MayUseWeapons(unit)) Fetch(&unit.Missiles);
     Fetch(unit.Hosted.data());
     Fetch(unit.LaunchedHosted.data());
 }
 
-// What it comes to through its belongings, which must have come. Mostly those around it needn't be looked at.
+// What it comes to through its belongings, which must have come.
 inline void FetchWayAndOthers(const Unit& unit, bool looksAround = true) {
     if (const size_t orders = unit.CurrentOrder.size(); orders > 1 && unit.CurrentOrder.MayNameUnits()) {
         FetchMemory<sizeof(UnitOrder)>(&*std::next(unit.CurrentOrder.begin()));

@@ -47,7 +47,7 @@ void ReserveWeaponsFor(Unit& unit, const UnitOrder& order, bool onlyInRange) {
         if (IsLoadedMissileUsable(entry, unit.Owner) && CanBeUsedAgainstUnit(*entry.type, unit, order.target) &&
             (!onlyInRange ||
              GetValueAgainstTarget(*entry.type, RangeProperty, unit, order.target, false) * margin > distance))
-            entry.ReservedTick = CurrentWorldTick();
+            entry.ReservedTick = int32_t(CurrentWorldTick());
 }
 
 // `mayCount` is told of the subject alone, since most units aren't in the caches.

@@ -131,7 +131,7 @@ class Salvo {
         int index = -1;
         while (ChooseWeaponEntryAgainst(m_unit, aim, m_target, index, wait)) {
             MissileLoadEntry& entry = m_unit.Missiles[size_t(index)];
-            entry.ReservedTick = CurrentWorldTick();
+            entry.ReservedTick = int32_t(CurrentWorldTick());
             MissileType& type = *entry.type;
             if (!IsInRange(type)) return fired;
             Shot shot(m_unit, index, m_order.point, m_target, m_city);

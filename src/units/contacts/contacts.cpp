@@ -236,7 +236,7 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
     for (size_t i = 0; i < units.size(); i++)
         if (hasOtherBlockers[i]) {
             FollowBlockers(*units[i]);
-            outcome.outlooks[i].isAmongFriends = false;  // perhaps
+            outcome.outlooks[i].isAmongFriends = outcome.outlooks[i].hasHarmlessNeighbours = false;  // perhaps
         }
 }
 

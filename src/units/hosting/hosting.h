@@ -20,6 +20,10 @@ struct WeaponConfig;
 // Units that will board together with a guest; those that the check finds taking up room get count 0.
 using PlannedBoarders = std::vector<std::pair<Unit*, int32_t>>;
 bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false, PlannedBoarders* boarders = nullptr);
+// The same with what is known already: for those in flight, who ask in every tick. Whoever gets into a host's lists, or
+// has another type in them, may take the places of others, which must be forgotten then.
+bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost);
+void ForgetPlacesAboard(const Unit& host);
 bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
 Unit* FindLocalHostForType(const UnitType& type);  // a unit of the local player's with room for one more

@@ -216,7 +216,9 @@ bool MustEnd(const Unit& unit) {
 
 void HeadStep::Run() {
     Begin();
+    unit.IsAmongFriends = IsAmongFriends(outlook);
     outcome = StepOrders(unit, dt);
+    unit.IsAmongFriends = false;
     if (outcome.changed) unit.NotifyFlags |= NotifyOrders;
     if (IsOperational(unit)) ActByItself();
     if (unit.CurrentOrder.empty() && IsUnderway(unit)) StopWhereItIs(unit);

@@ -59,21 +59,22 @@ void ForgetOldLeavers() {
 }
 
 bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook) {
-    if (unit.PotentialBlockers.size() != outlook.neighbours) return false;
+    if (!outlook.hasHarmlessNeighbours) return false;
     return leavers.now.IsEmpty() || std::ranges::none_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
                return leavers.now.MayHold(node.unit);
            });
 }
 
+bool IsAmongFriends(const StepOutlook& outlook) { return outlook.isAmongFriends && leavers.now.IsEmpty(); }
+
 StepOutlook LookAhead(const Unit& unit) {
     StepOutlook outlook{.isAtRest = IsAtRest(unit)};
     FetchListed(unit.PotentialBlockers);
-    const bool areHarmless = std::ranges::all_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+    outlook.hasHarmlessNeighbours = std::ranges::all_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         return node.unit && IsOperational(*node.unit) && IsHarmless(unit, *node.unit);
     });
     outlook.isAmongFriends = std::ranges::all_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         return !node.unit || node.unit->Owner == unit.Owner || IsAlliedWith(node.unit->Owner, unit.Owner);
     });
-    if (areHarmless) outlook.neighbours = uint16_t(std::min<size_t>(unit.PotentialBlockers.size(), outlook.neighbours));
     return outlook;
 }

@@ -1,23 +1,20 @@
 #pragma once
 
-#include <cstdint>
-
 #include "state/units/unit_bits.h"
 
 // What the head world asks of every unit before the steps, several threads at once, so that the step itself needn't
 // look at others far away. It holds for one tick.
 struct StepOutlook {
-    static constexpr uint16_t NotAsked = 0xFFFF;
-
     // All that the step does is to count and to tidy, unless something befalls the unit before.
     bool isAtRest = false;
-    // So many units are around it, who mean neither a siege nor a war so long as none joins or leaves them.
-    uint16_t neighbours = NotAsked;
+    // Those around it mean neither a siege nor a war so long as none leaves. Others join them in the contacts alone.
+    bool hasHarmlessNeighbours = false;
     // All around it are its owner's or his allies'. True until somebody joins them or the alliances change.
     bool isAmongFriends = false;
 };
 StepOutlook LookAhead(const Unit& unit);
 bool KeepsNeighbours(const Unit& unit, const StepOutlook& outlook);
+bool IsAmongFriends(const StepOutlook& outlook);  // who are all alive
 
 // Units that have died or gone aboard others of late: of the rest a tick knows without a look at them that they are
 // still in play.

@@ -205,7 +205,7 @@ bool OrderWalk::RunGoto(UnitOrder& order) {
     bool arrived = StepMove(unit, order, dt);
     Unit* other = order.target;
     if (!other || !decides) return arrived;
-    bool takesIn = CanHostUnit(unit, *other), enters = CanHostUnit(*other, unit);
+    bool takesIn = CanHostUnit(unit, *other), enters = CanReturnTo(*other, unit, false);
     if (!takesIn && !enters) return true;
     if (DistanceKmToUnit(unit, other) > GetMapSettings().HOST_TOLERANCE) return arrived;
     if (takesIn && arrived) EnterHost(unit, *other, true, -1);

@@ -285,12 +285,10 @@ void FetchForSteps(const std::vector<Unit*>& units, const std::vector<StepOutloo
     constexpr size_t nearest = 1, next = 3, soon = 6, later = 12, frontAtRest = 4 * LineOfCache;
     auto isBusy = [&](size_t i) { return i < units.size() && !outlooks[i].isAtRest; };
     if (isBusy(place + nearest)) FetchWhatOthersHave(*units[place + nearest]);
-    if (isBusy(place + next)) {
-        const bool looksAround = outlooks[place + next].neighbours == StepOutlook::NotAsked;
-        FetchWayAndOthers(*units[place + next], looksAround);
-    }
+    auto looksAround = [&](size_t i) { return !outlooks[i].isAmongFriends; };
+    if (isBusy(place + next)) FetchWayAndOthers(*units[place + next], looksAround(place + next));
     if (isBusy(place + soon)) {
-        FetchBelongings(*units[place + soon]);
+        FetchBelongings(*units[place + soon], looksAround(place + soon));
     } else if (place + soon < units.size()) {
         Fetch(units[place + soon]->LastAttacked.data());
         Fetch(units[place + soon]->Delays.data());
@@ -303,11 +301,12 @@ void FetchForSteps(const std::vector<Unit*>& units, const std::vector<StepOutloo
 
 // The outlooks are those of the units in the list as it is now. In the course of the steps others may come between.
 void StepUnits(std::vector<StepOutlook> outlooks, float dt) {
-    const std::vector<Unit*> units = ListUnitsOnMap();
+    const std::vector<Unit*>& all = ListUnitsOnMap();
+    const std::vector<Unit*> units = all;
     if (outlooks.size() != units.size()) outlooks.assign(units.size(), {});
     size_t place = 0;
-    for (const UnitNode& node : World().units) {
-        Unit& unit = *node.unit;
+    for (size_t turn = 0; turn < all.size(); turn++) {
+        Unit& unit = *all[turn];
         StepOutlook outlook;
         if (place < units.size() && units[place] == &unit) {
             FetchForSteps(units, outlooks, place);
@@ -316,6 +315,7 @@ void StepUnits(std::vector<StepOutlook> outlooks, float dt) {
         HeadWorldStep(unit, outlook, dt);
         if (!IsOperational(unit)) NoteLeaver(unit);
         FlushIfChanged(unit);
+        turn = size_t(std::find(all.begin() + ptrdiff_t(turn), all.end(), &unit) - all.begin());  // some came before it
     }
 }
 

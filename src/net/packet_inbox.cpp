@@ -7,21 +7,25 @@
 namespace {
 
 constexpr size_t MostUnheardBytes = size_t{4} << 20;
-
-size_t RoomFor(const PacketReader& packet) { return packet.PacketSize() + sizeof packet; }
+constexpr int MostFramesUnheard = 1800;
 
 }  // namespace
 
 void PacketInbox::Take(uint64_t sender, std::string packet, size_t largestBody) {
     if (IsPutOut(sender)) return PutOut(sender);  // he is here again
     Unheard& unheard = m_senders[sender];
-    unheard.bytes += RoomFor(unheard.packets.emplace_back(std::move(packet), largestBody));
+    unheard.bytes += packet.size() + sizeof(PacketReader);
+    unheard.packets.emplace_back(std::move(packet), largestBody);
     HearFrom(sender, unheard);
     if (unheard.bytes > MostUnheardBytes && Session.layer && Session.isHost) PutOut(sender);
 }
 
 void PacketInbox::Hear() {
-    for (auto& [sender, unheard] : m_senders) HearFrom(sender, unheard);
+    for (auto& [sender, unheard] : m_senders) {
+        HearFrom(sender, unheard);
+        unheard.frames = unheard.packets.empty() ? 0 : unheard.frames + 1;
+        if (unheard.frames == MostFramesUnheard && Session.layer && Session.isHost) PutOut(sender);
+    }
 }
 
 // A message may end the session, and the layer with it.
@@ -34,7 +38,7 @@ void PacketInbox::HearFrom(uint64_t sender, Unheard& unheard) {
         if (const auto message = packet.Next()) {
             DispatchMessage(reinterpret_cast<const uint8_t*>(message->data()), message->size(), sender);
         } else {
-            unheard.bytes -= RoomFor(packet);
+            unheard.bytes -= packet.PacketSize() + sizeof packet;
             unheard.packets.pop_front();
         }
     }

@@ -8,7 +8,7 @@
 #include "net/packets.h"
 
 // What other players' processes have sent and this one hasn't heard yet. The host hears each of them as far as its
-// share goes; who sends on and on meanwhile has to leave.
+// share goes; who sends far more than that has to leave.
 class PacketInbox {
   public:
     void Take(uint64_t sender, std::string packet, size_t largestBody);  // and hears it, if it may
@@ -19,6 +19,7 @@ class PacketInbox {
     struct Unheard {
         std::deque<PacketReader> packets;
         size_t bytes = 0;
+        int frames = 0;  // since there was nothing
     };
     void HearFrom(uint64_t sender, Unheard& unheard);
 

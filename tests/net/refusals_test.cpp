@@ -462,8 +462,9 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     for (const auto& one : cases) {
         ASSERT_FALSE(one.gets()) << one.what;
         Send(Record(own, one.ask), PeerSide);
-        HeadlessGame::Frame();
         EXPECT_FALSE(one.gets()) << one.what;
+        HeadlessGame::Frame();
+        EXPECT_FALSE(one.gets()) << one.what << ", a moment later";
     }
 }
 

@@ -232,17 +232,6 @@ void FlashClickHint(int cursor) {
     CursorTooltip.color2 = UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim;
 }
 
-void ChooseCursor() {
-    const std::list<OrderPreview>& previews = GetOrderPreviews();
-    const std::string refusal = previews.empty() ? "" : ExplainNoPreview();
-    const int cursor = previews.empty()   ? DescribeHovered()
-                       : !refusal.empty() ? Refuse(refusal)
-                                          : DescribePreview(previews.back(), previews.size() > 1);
-    SetMouseCursor(cursor);
-    TellOfChosenButton();
-    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
-}
-
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     const auto left = float(from.x), top = float(from.y), right = float(to.x), bottom = float(to.y);
     BatchFilledRect(left, top, right, bottom, ScaledColor(PaletteCold, 0.1f));
@@ -263,6 +252,17 @@ void UpdateTargetHintText(const Unit& hovered) {
         CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
     else if (const std::string reason = ExplainNoPreview(); !reason.empty())
         ShowRefusal(reason);
+}
+
+void ChooseCursor() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const std::string refusal = previews.empty() ? "" : ExplainNoPreview();
+    const int cursor = previews.empty()   ? DescribeHovered()
+                       : !refusal.empty() ? Refuse(refusal)
+                                          : DescribePreview(previews.back(), previews.size() > 1);
+    SetMouseCursor(cursor);
+    TellOfChosenButton();
+    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 
 void DrawCursorAndFrameEnd(bool pointerOnHud) {

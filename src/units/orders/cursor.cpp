@@ -58,7 +58,7 @@ OrderList Refuse(OrderRefusal& why, OrderRefusal reason) {
 
 // With room aboard.
 bool CouldHost(const Unit& host, const Unit& guest) {
-    return host.Owner == guest.Owner && GetHostedTypeOrdinal(*host.Type, GetBaseStateType(*guest.Type));
+    return host.Owner == guest.Owner && CanHostThroughChain(*host.Type, GetBaseStateType(*guest.Type), host.Owner, 0);
 }
 
 // One command at the cursor for one unit.

@@ -51,7 +51,6 @@ struct SubPlanSettings {
     float MaxPlanRange = UnlimitedPlanRange;
 
     uint32_t GetTargetPlayerMask() const;
-    void AimAtEnemies();  // at nobody else
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
     void ApplyPlanType(bool resetPlayers);  // after a change of the type
     bool IsComplex() const;                 // more than the simple form can show

@@ -43,7 +43,6 @@ StrategicPlan* OpenNewPlan() {
     const auto slot = std::ranges::find(ThePlans.Slots, nullptr, &std::unique_ptr<StrategicPlan>::get);
     if (slot == ThePlans.Slots.end()) return nullptr;
     *slot = std::make_unique<StrategicPlan>();
-    (*slot)->SubPlans.front()->AimAtEnemies();
     Open(**slot);
     return slot->get();
 }

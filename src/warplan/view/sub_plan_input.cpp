@@ -57,7 +57,6 @@ bool ClickList(StrategicPlan& plan) {
         std::erase_if(plan.SubPlans, [&](const auto& subPlan) { return subPlan.get() == hover.row; });
     } else if (hover.addButton) {
         PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
-        added.AimAtEnemies();
         SelectSubPlan(state, &added);
         RaiseTutorialEvent("PLAN ELEMENT ADDED");
     } else if (hover.planType) {

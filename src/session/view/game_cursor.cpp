@@ -227,14 +227,6 @@ void FlashClickHint(int cursor) {
     CursorTooltip.color2 = UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim;
 }
 
-void ChooseCursor() {
-    const std::list<OrderPreview>& previews = GetOrderPreviews();
-    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
-    SetMouseCursor(cursor);
-    TellOfChosenButton();
-    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
-}
-
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     const auto left = float(from.x), top = float(from.y), right = float(to.x), bottom = float(to.y);
     BatchFilledRect(left, top, right, bottom, ScaledColor(PaletteCold, 0.1f));
@@ -270,6 +262,14 @@ void UpdateTargetHintText(const Unit* hovered) {
     } else if (const auto point = GetMapPointAtMouse(); point && GetArmedCommand(GetHudPanelToggles()) == MoveButton) {
         ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
     }
+}
+
+void ChooseCursor() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
+    SetMouseCursor(cursor);
+    TellOfChosenButton();
+    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 
 void DrawCursorAndFrameEnd(bool pointerOnHud) {

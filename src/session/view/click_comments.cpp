@@ -22,6 +22,7 @@
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
 
 namespace {
 
@@ -141,6 +142,16 @@ void TellOfReturnToLeader(const Orders& given) {
     }
 }
 
+// The next strikes of a running plan take its units back.
+void TellOfReturnToPlan(const Orders& given) {
+    constexpr int BackToPlanText = 3883;
+    for (const OrderPreview& order : given) {
+        const bool isGuests = order.orders.back().kind == otLaunchAircraft;
+        if (const StrategicPlan* plan = isGuests ? nullptr : FindPlanWithWaveFor(*order.unit))
+            return Comment(BackToPlanText, plan->GetDisplayName());
+    }
+}
+
 // A move ends what was agreed, an attack only delays it.
 void TellOfBoardingAfterwards(const Unit& unit) {
     constexpr int ThenAboardText = 3811;
@@ -199,6 +210,7 @@ void CommentOrders(const Orders& given) {
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }
     TellOfReturnToLeader(given);
+    TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);
     TellOfRelocations(given);
 }

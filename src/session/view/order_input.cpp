@@ -434,7 +434,7 @@ static void Issue(std::list<OrderPreview> previews) {
 }
 
 bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
+    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
            IsAtPeaceWith(LocalPlayer, target->Owner);
 }
 

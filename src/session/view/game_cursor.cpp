@@ -77,10 +77,11 @@ int Refuse(std::string_view reason) {
 
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
-    if (IsPeaceTimerActive())
-        ShowWarning(FormatPeaceCountdownText());
-    else if (BeginsWar(target))
-        ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
+    std::string words = FormatPeaceCountdownText();
+    if (BeginsWar(target))
+        words += (words.empty() ? "" : ". ") +
+                 FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName);
+    if (!words.empty()) ShowWarning(words);
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }

@@ -26,7 +26,6 @@
 #include "state/technology.h"
 #include "state/world_events.h"
 #include "ui/cursors.h"
-#include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
@@ -88,14 +87,6 @@ class HudPlaying : public testing::Test {
     void OpenPageOf(int player) {
         if (!TheHud().bottomPanel.open) Click(DiplomacyButton);
         ClickAlong({400, 100}, {400, 1700}, [&] { return TheHud().diplomacy.hover.player == player; });
-    }
-
-    void Agree() {
-        ASSERT_TRUE(IsMessagePopupOpen());
-        game.Frames(2);
-        const DialogButton& ok = MessagePopupDialog.leftButtons[0];
-        game.Click({int(ok.x + ok.width / 2), int(ok.y + ok.height / 2)});
-        game.Frames(3);
     }
 
     // Where the mouse is over a city and over no water, but no troops could stand.
@@ -306,9 +297,6 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     EXPECT_TRUE(sent->FindOfferedItem(OfferIntelligence));
     game.Screenshot("offer");
     ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });  // without waiting for the answer
-    game.RunTicks(10);
-    EXPECT_FALSE(IsAtWarWith(0, 1));
-    Agree();
 
     const OfferItemList agreement{{OfferCooperationAgreement, 0}};
     SubmitOffer(MakeOffer(2, 0, agreement, agreement), SubmitNewOffer);
@@ -335,7 +323,7 @@ TEST_F(HudPlaying, EachAnswerToAnOfferIsShownBesideThePageOfAnotherNation) {
     EXPECT_EQ(countChanges(), 0);
 }
 
-TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
+TEST_F(HudPlaying, ARegionIsOffered) {
     const DiplomacyHover& hover = TheHud().diplomacy.hover;
     PlayerTable[1].AI = false;
     OpenPageOf(1);
@@ -344,8 +332,6 @@ TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
     game.Do("click 1");  // the next region hasn't moved up under the mouse
     EXPECT_EQ(std::ssize(TheHud().diplomacy.offer.lists[GiveSide]), 1);
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
-    EXPECT_FALSE(FindOpenOfferBetween(0, 1));
-    Agree();
     EXPECT_TRUE(FindOpenOfferBetween(0, 1));
 }
 

@@ -15,7 +15,6 @@
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/diplomacy/pages.h"
 #include "hud/diplomacy/panel.h"
-#include "hud/diplomacy/questions.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/score_panel.h"
@@ -50,6 +49,12 @@ enum {
     GetListText = 3097,
     FirstKindText = 3101,
     DeclareWarText = 3128,
+    JoinsThemText = 3521,
+    MayStayOutText = 3522,
+    JoinsUsText = 3523,
+    OursMayStayOutText = 3524,
+    LandGoesText = 3530,
+    LastLandText = 3531,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
     PartnersAfterWarText = 3720,
@@ -297,6 +302,31 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     }
 }
 
+// A line on the player's friends: those who must help in a war with the other, or else those who needn't.
+std::string DescribeFriends(int player, int other, int joinText, int stayOutText) {
+    const bool bound = AllianceHasPolicy(player, PolicyMutualDefence);
+    std::string names;
+    for (int i = 0; i < PlayerCount; i++)
+        if (i != player && i != other && PlayerTable[i].Active && IsAlliedWith(player, i) &&
+            !(bound && IsCeaseFireActive(i, other)))
+            names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[i]);
+    return names.empty() ? "" : FormatText(GetUIString(bound ? joinText : stayOutText), names);
+}
+
+std::string ExplainWar(int other) {
+    const std::string theirs = DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText);
+    const std::string ours = DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText);
+    return theirs + (theirs.empty() || ours.empty() ? "" : "\n") + ours;
+}
+
+std::string ExplainCession(const OfferItemList& given) {
+    const auto count = std::ranges::count(given, OfferTerritory, &OfferItem::type);
+    if (!count) return "";
+    const auto owned =
+        std::ranges::count(CurrentMap->Regions, LocalPlayer, [](const auto& region) { return region->Owner; });
+    return GetUIString(count < owned ? LandGoesText : LastLandText);
+}
+
 // What the thing under the mouse means; empty for what speaks for itself.
 std::string ExplainHovered(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
@@ -306,13 +336,14 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
     };
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
-        std::string words;
-        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother))
-            words = GetUIString(OthersLapseText);
+        std::string words = ExplainCession(panel.offer.lists[GiveSide]);
+        auto add = [&words](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
+        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
-            words += (words.empty() ? "" : ". ") + std::string(GetUIString(OnePartnershipText));
+            add(OnePartnershipText);
         return words;
     }
+    if (hover.declareWar) return ExplainWar(panel.player);
     if (hover.closedItem >= 0) return ExplainClosedItem(hover.closedItem, panel.player);
     int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
     for (OfferSide side : {GiveSide, GetSide}) {
@@ -345,24 +376,6 @@ void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
 void TellTutorial(const char* event, int player) {
     RaiseTutorialEvent(event, player);
     RaiseTutorialEventInt(event, player, player);
-}
-
-void PressOfferButton(DiplomacyPanel& panel, OfferButton button);
-
-// Sending and accepting hand over what is on the list at once, or as soon as the other side agrees.
-void AskAndPressOfferButton(DiplomacyPanel& panel, OfferButton button) {
-    if (button != SendOfferButton && button != AcceptOfferButton) return PressOfferButton(panel, button);
-    auto press = [player = panel.player, offer = panel.offer, button] {
-        if (!HudExists()) return;
-        DiplomacyPanel& panel = TheHud().diplomacy;
-        if (panel.player == player && std::ranges::equal(panel.offer.lists, offer.lists))
-            PressOfferButton(panel, button);
-    };
-    auto askOn = [player = panel.player, given = panel.offer.lists[GiveSide], press] {
-        AskBeforeCession(player, given, press);
-    };
-    const OfferRef accepted = button == AcceptOfferButton ? FindOfferById(panel.offer.loadedOffer) : nullptr;
-    accepted ? AskBeforeLapse(*accepted, askOn) : askOn();
 }
 
 void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
@@ -499,12 +512,9 @@ void HandleOfferClick(DiplomacyPanel& panel) {
     else if (hover.closeChoice)
         offer.choosing = -1;
     else if (hover.offerButton != NoOfferButton)
-        AskAndPressOfferButton(panel, hover.offerButton);
+        PressOfferButton(panel, hover.offerButton);
     else if (hover.declareWar)
-        AskBeforeWar(panel.player, [player = panel.player] {
-            if (LocalPlayer >= 0 && CanDeclareWar(LocalPlayer, player))
-                ChangeRelation(LocalPlayer, player, RelationWar, 0);
-        });
+        ChangeRelation(LocalPlayer, panel.player, RelationWar, 0);
     else
         return;
     Play(SwitchSound);

@@ -5,7 +5,6 @@
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
-#include "hud/diplomacy/questions.h"
 #include "hud/hud.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/panel_toggles.h"
@@ -45,7 +44,6 @@ namespace {
 constexpr float MapWidthKm = 40960;
 
 std::list<OrderPreview> Previews;
-std::list<OrderPreview> HeldBack;  // until the player has answered whether he wants the war
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {
@@ -363,7 +361,6 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             if (IsAltDown()) CountUsage(UsageCounter::Follow);
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
-            GetHudPanelToggles().landedTroops = order.subject && order.subject->Type->UnitClass == GroundClass;
             return CountLaunchUsage(order);
     }
 }
@@ -402,11 +399,10 @@ std::list<OrderPreview>& GetOrderPreviews() { return Previews; }
 void ClearOrderPreview() { Previews.clear(); }
 
 void ForgetUnitInPreviews(const Unit& unit) {
-    for (std::list<OrderPreview>* previews : {&Previews, &HeldBack})
-        std::erase_if(*previews, [&](const OrderPreview& preview) {
-            const UnitOrder& order = preview.orders.front();
-            return preview.unit == &unit || order.target == &unit || order.subject == &unit;
-        });
+    std::erase_if(Previews, [&](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.front();
+        return preview.unit == &unit || order.target == &unit || order.subject == &unit;
+    });
 }
 
 static void PreviewOrdersOf(const OrderedUnits& ordered) {
@@ -438,7 +434,18 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-static void Issue(std::list<OrderPreview> previews) {
+bool BeginsWar(const Unit* target) {
+    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
+           IsAtPeaceWith(LocalPlayer, target->Owner);
+}
+
+void IssuePreviewOrders() {
+    if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
+        OrderedUnits ordered = ChooseOrderedUnits();
+        LetTroopsLeadTo(city, ordered.units);
+        PreviewOrdersOf(ordered);
+    }
+    std::list<OrderPreview> previews = std::exchange(Previews, {});
     PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
     std::vector<Unit*> sent;
     GlobePoint target;
@@ -456,27 +463,6 @@ static void Issue(std::list<OrderPreview> previews) {
     }
     TellOfReturnToLeader(sent);
     TellOfCitiesLeft(sent, target);
-}
-
-bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
-           IsAtPeaceWith(LocalPlayer, target->Owner);
-}
-
-void IssuePreviewOrders() {
-    if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
-        OrderedUnits ordered = ChooseOrderedUnits();
-        LetTroopsLeadTo(city, ordered.units);
-        PreviewOrdersOf(ordered);
-    }
-    const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
-        const UnitOrder& order = preview.orders.front();
-        return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);
-    });
-    if (first == Previews.end()) return Issue(std::exchange(Previews, {}));
-    const int other = first->orders.front().target->Owner;
-    HeldBack = std::exchange(Previews, {});
-    AskBeforeFirstShot(other, [] { Issue(std::exchange(HeldBack, {})); });
 }
 
 void IssueOrdersAtCursor() {

@@ -439,15 +439,6 @@ std::string FormatEvent(int code, const EventParams& params) {
     return AddKiller(text, code, params);
 }
 
-const EventLogEntry& GetLatestEvent() {
-    constexpr int64_t uiTicks = 360;
-    const auto loss = std::ranges::find_if(EventLog, [](const EventLogEntry& entry) {
-        const EventCode* code = FindEventCode(entry.code);
-        return UITick - entry.postTime > uiTicks || (code && code->ownLoss);
-    });
-    return loss != EventLog.end() && UITick - loss->postTime <= uiTicks ? *loss : EventLog.front();
-}
-
 EventLogEntry* FindNewsOfStrike(const City& city) {
     return FindLikeEntry([&](const EventLogEntry& entry) {
         const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);

@@ -1,12 +1,10 @@
 // The reserve at the left edge, and the stockpile of missiles at the upper right.
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
-#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -227,18 +225,8 @@ void HandleReserveClick(GameHud& hud) {
     const auto stock = std::ranges::find(reserve, &type, &UnitTypeCountNode::type);
     const int left = stock == reserve.end() ? 0 : CountLeft(placement, *stock);
     const bool joins = left > 0 && CanJoin(type, placement.ghost);
-    if (!joins && IsInHand(placement, type)) {
-        // Whoever clicks for one more doesn't want to lose those that he has.
-        constexpr int64_t HurryTicks = 60;
-        if (UITick - std::exchange(placement.takenTick, UITick) < HurryTicks) {
-            Play(RefusedSound);
-            return RefuseClick(GetUIString(ChooseHint(placement, type, left)));
-        }
-        Play(PickUpSound);
-        return EndPlacement(true);
-    }
     Play(PickUpSound);
-    placement.takenTick = UITick;
+    if (!joins && IsInHand(placement, type)) return EndPlacement(true);
     if (joins)
         placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
     else

@@ -48,6 +48,7 @@ enum {
     OneAtATimeText = 3716,
     SwapText = 3717,
     DeadlineText = 3718,
+    RoomTooFarText = 3751,
     EfficiencyMeaningText = 3592,
 };
 constexpr float SlotPitch = 1.1f;
@@ -110,7 +111,8 @@ bool IsInHand(const Placement& placement, const UnitType& type) {
 // What a click on the type would do.
 int ChooseHint(const Placement& placement, const UnitType& type, int left) {
     if (left > 0 && CanJoin(type, placement.ghost)) return JoinHintText;
-    if (IsInHand(placement, type)) return CanJoin(type, placement.ghost) ? AllInHandText : OneAtATimeText;
+    const bool oneByOne = !CanJoin(type, placement.ghost) || (IsShiftDown() && placement.companions.empty());
+    if (IsInHand(placement, type)) return oneByOne ? OneAtATimeText : AllInHandText;
     if (placement.ghost) return SwapText;
     return left > 1 && IsHintShown(UsageCounter::DeployShift) ? int(ShiftHintText) : 0;
 }
@@ -118,7 +120,8 @@ int ChooseHint(const Placement& placement, const UnitType& type, int left) {
 // 0, or the text that says why it can't be deployed. What others gave or a scenario left has to be researched first,
 // unless the player has who makes it.
 int FindHindrance(const UnitType& type) {
-    if (type.Slave && !FindLocalHostForType(type)) return NoRoomForGuestText;
+    if (type.Slave && !FindLocalHostForType(type))
+        return FindLocalHostForType(type, true) ? RoomTooFarText : NoRoomForGuestText;
     const bool known =
         !type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer);
     return known ? 0 : NotResearchedText;

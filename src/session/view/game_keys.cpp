@@ -325,7 +325,7 @@ void HandleGameKeyEvent(const InputRecord& event) {
         ToggleChatPanel();
     if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
     const int binding = FindPressedHotkey(event);
-    chatKeyWaits = binding == ChatHotkey && IsNetworkGame();
+    chatKeyWaits = binding == ChatHotkey && IsNetworkGame() && !referenceWorld->gameOver;
     if (binding >= 0) HandleGameHotkey(binding);
 }
 

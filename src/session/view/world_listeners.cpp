@@ -86,6 +86,7 @@ void ListenForHud() {
 
 void ListenForJournal() {
     Happened.journalConcerned.Tell(ForgetAutoPausedUnit);
+    Happened.resumed.Tell(ForgetAutoPausedUnit);
     Happened.journalPauses.Tell(OpenEventLogForPause);
     Happened.journalCleared.Tell(ResetEventLogPanel);
     Happened.pauseTimeUsedUp.Tell(CloseEventLogAndResume);

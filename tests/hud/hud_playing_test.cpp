@@ -335,6 +335,17 @@ TEST_F(HudPlaying, ARegionIsOffered) {
     EXPECT_TRUE(FindOpenOfferBetween(0, 1));
 }
 
+TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 1);
+    game.SetSpeed(0);
+    StartPlacementGhost(FindUnitTypeByName("Tank", true));
+    game.Frames(2);
+    Click(DialCentre);
+    EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
+    EXPECT_TRUE(GetPlacementUnit());
+}
+
 TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     for (WorldState* world : {headWorld, referenceWorld})
         AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 2);

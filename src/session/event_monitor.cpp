@@ -505,10 +505,13 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event)
     const bool isAtCity = params.city && position.mapX == 0 && position.mapY == 0;
     const GlobePoint& place = isAtCity ? params.city->Position : position;
     if (!JoinWithLikeEvent(number, params, place)) {
-        EventLog.push_front({.text = FormatEvent(number, params),
-                             .tick = world.tick,
-                             .postTime = UITick,
-                             .code = number == EventCode::Silent ? 0 : number});
+        EventLog.push_front({EventLogEntry::Plain,
+                             FormatEvent(number, params),
+                             world.tick,
+                             {},
+                             {},
+                             UITick,
+                             number == EventCode::Silent ? 0 : number});
         LeadTo(EventLog.front(), params, place);
     }
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)

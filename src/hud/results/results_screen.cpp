@@ -12,6 +12,7 @@
 #include "hud/results/results_pages.h"
 #include "hud/score_panel.h"
 #include "net/network_session.h"
+#include "net/replay_record.h"
 #include "online/achievement_feeds.h"
 #include "online/player_rating.h"
 #include "online/tournament_games.h"

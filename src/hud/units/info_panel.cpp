@@ -20,7 +20,7 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int AllSelectedText = 2904, AllOfTypeText = 2885;
+constexpr int SelectedOfTypeText = 2904, WorldOfTypeText = 2885;
 constexpr int BodySize = 2, LargestRowSize = 10;
 
 int GetSize(const InfoPanelBuilder& panel, int delta) { return std::clamp(panel.sizeIndex + delta, 0, LargestRowSize); }
@@ -96,7 +96,7 @@ void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, 
 bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box) { return panel.drawPass && box.HasMouse(); }
 
 void ShowShiftHint(UsageCounter counter) {
-    const int text = GetSelectedUnitList().empty() ? AllOfTypeText : AllSelectedText;
+    const int text = GetSelectedUnitList().empty() ? WorldOfTypeText : SelectedOfTypeText;
     if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), text, Left);
 }
 

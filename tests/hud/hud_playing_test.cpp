@@ -395,7 +395,7 @@ TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {
     EXPECT_EQ(GetMouseCursor(), CursorDisabled);
 }
 
-TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
+TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);
     const Unit& ship = *game.AddUnit("LandingShip", 0, sea.mapX, sea.mapY);
@@ -409,7 +409,9 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     for (const char* type : {"Infantry", "Tank", "Tank"})
         TheHud().placement.companions.push_back(NewPlacementUnit(*FindUnitTypeByName(type, true)));
     game.Click(RunningGame::OnScreen(ship));
-    EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == before + 4; }, 100)) << ship.Hosted.size();
+    EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() > before; }, 100));
+    game.RunTicks(30);
+    EXPECT_EQ(ship.Hosted.size(), before + 1);
 
     // Who finds no room stays in the reserve, also when the room was lost on the way.
     UnitType& tank = *FindUnitTypeByName("Tank", true);
@@ -424,9 +426,8 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     const int all = countAll();
     const size_t loaded = ship.Hosted.size();
     game.SetSpeed(0);
-    for (int hand = 0; hand < 2; hand++) {
+    for (int hand = 0; hand < 12; hand++) {
         StartPlacementGhost(&tank);
-        for (int i = 0; i < 5; i++) TheHud().placement.companions.push_back(NewPlacementUnit(tank));
         game.Click(RunningGame::OnScreen(ship));
     }
     game.SetSpeed(4);

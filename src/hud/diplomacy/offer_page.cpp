@@ -22,6 +22,7 @@
 #include "net/messages/diplomacy.h"
 #include "players/economy/economy.h"
 #include "players/portraits.h"
+#include "players/surrender.h"
 #include "players/votes.h"
 #include "render/map_preview.h"
 #include "rules/units/unit_type.h"
@@ -54,7 +55,6 @@ enum {
     JoinsUsText = 3523,
     OursMayStayOutText = 3524,
     LandGoesText = 3530,
-    LastLandText = 3531,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
     PartnersAfterWarText = 3720,
@@ -67,9 +67,12 @@ enum {
     AcceptedText = 3157,
     DeclinedText = 3158,
     CounteredText = 3252,
+    OfferLapsedText = 3693,
+    EndOfPaymentsText = 3884,
+    PartnersMeaningText = 3889,
+    LosesWarText = 3890,
 };
 constexpr int DiplomatAchievement = 58;
-constexpr float MostReparations = 0.3f;  // of a nation's production
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
 
 bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= OfferRowLimit; }
@@ -82,8 +85,7 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     const OfferComposition& offer = panel.offer;
     if (IsOfferTypeDisabled(type)) return false;
     if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
-    if (type == OfferContributions && (std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0 ||
-                                       (side == GiveSide && GetReparationTotal(LocalPlayer) >= MostReparations)))
+    if (type == OfferContributions && std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0)
         return false;
     return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
                             : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
@@ -319,12 +321,32 @@ std::string ExplainWar(int other) {
     return theirs + (theirs.empty() || ours.empty() ? "" : "\n") + ours;
 }
 
-std::string ExplainCession(const OfferItemList& given) {
-    const auto count = std::ranges::count(given, OfferTerritory, &OfferItem::type);
-    if (!count) return "";
-    const auto owned =
-        std::ranges::count(CurrentMap->Regions, LocalPlayer, [](const auto& region) { return region->Owner; });
-    return GetUIString(count < owned ? LandGoesText : LastLandText);
+// With too few people a nation gives up.
+bool WouldLoseWar(const OfferComposition& offer) {
+    int64_t people = GetCityPopulations(false)[LocalPlayer];
+    for (OfferSide side : {GiveSide, GetSide})
+        for (const OfferItem& item : offer.lists[side])
+            if (const Region* region = item.type == OfferTerritory ? GetRegionByIndex(item.value) : nullptr)
+                for (const City* city : region->Cities) people += (side == GetSide ? 1 : -1) * city->Population[0];
+    return MustGiveUpWith(LocalPlayer, people);
+}
+
+std::string ExplainItem(const DiplomacyPanel& panel) {
+    const DiplomacyHover& hover = panel.hover;
+    int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
+    for (OfferSide side : {GiveSide, GetSide}) {
+        if (hover.itemType[side] == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (hover.item[side] < 0) continue;
+        const OfferItem& item = panel.offer.lists[side][hover.item[side]];
+        if (item.type == OfferCooperationAgreement) agreement = item.value;
+        if (item.type == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (item.type == OfferContributions) return GetUIString(EndOfPaymentsText);
+        if (item.type != OfferWithdrawForces) continue;
+        const std::string units =
+            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
+        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+    }
+    return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
 }
 
 // What the thing under the mouse means; empty for what speaks for itself.
@@ -336,26 +358,21 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
     };
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
-        std::string words = ExplainCession(panel.offer.lists[GiveSide]);
-        auto add = [&words](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
+        std::string words;
+        auto add = [&](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
+        if (std::ranges::count(panel.offer.lists[GiveSide], OfferTerritory, &OfferItem::type) > 0)
+            add(WouldLoseWar(panel.offer) ? LosesWarText : LandGoesText);
         if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
             add(OnePartnershipText);
         return words;
     }
     if (hover.declareWar) return ExplainWar(panel.player);
-    if (hover.closedItem >= 0) return ExplainClosedItem(hover.closedItem, panel.player);
-    int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
-    for (OfferSide side : {GiveSide, GetSide}) {
-        if (hover.item[side] < 0) continue;
-        const OfferItem& item = panel.offer.lists[side][hover.item[side]];
-        if (item.type == OfferCooperationAgreement) agreement = item.value;
-        if (item.type != OfferWithdrawForces) continue;
-        const std::string units =
-            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
-        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+    if (hover.offerButton == DeclineOfferButton) {
+        const OfferRef offer = FindOfferById(panel.offer.loadedOffer);
+        return offer ? WarnOfRefusal(*offer) : "";
     }
-    return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
+    return hover.closedItem >= 0 ? ExplainClosedItem(hover.closedItem, panel.player) : ExplainItem(panel);
 }
 
 // ---- Buttons ----
@@ -422,16 +439,18 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
 
 }  // namespace
 
-void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint) {
+void ShowOfferAnswerInPanel(int state, int hint) {
     constexpr int Size = 8;
     static int answers = 0;
+    const bool countered = state == OfferCountered;
     DiplomacyPanel& panel = TheHud().diplomacy;
     panel.offer = {};
-    TimedMessage& message = *ShowTimedMessage(GetUIString(accepted    ? AcceptedText
-                                                          : countered ? CounteredText
-                                                                      : DeclinedText),
-                                              hint ? GetUIString(hint) : "", {}, Size);
-    message.color = accepted ? PaletteGood : countered ? PaletteWarning : WarColour;
+    const int text = state == OfferAccepted    ? AcceptedText
+                     : countered               ? CounteredText
+                     : state == OfferCancelled ? OfferLapsedText
+                                               : DeclinedText;
+    TimedMessage& message = *ShowTimedMessage(GetUIString(text), hint ? GetUIString(hint) : "", {}, Size);
+    message.color = state == OfferAccepted ? PaletteGood : state == OfferDeclined ? WarColour : PaletteWarning;
     message.expiry = UITick + (countered ? 120 : 240);
     message.positioned = true;
     message.x = panel.answerPlace.x;

@@ -77,10 +77,11 @@ int Refuse(std::string_view reason) {
 
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
-    if (IsPeaceTimerActive())
-        ShowWarning(FormatPeaceCountdownText());
-    else if (BeginsWar(target))
-        ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
+    std::string words = FormatPeaceCountdownText();
+    if (BeginsWar(target))
+        words += (words.empty() ? "" : ". ") +
+                 FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName);
+    if (!words.empty()) ShowWarning(words);
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
@@ -226,14 +227,6 @@ void FlashClickHint(int cursor) {
     CursorTooltip.color2 = UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim;
 }
 
-void ChooseCursor() {
-    const std::list<OrderPreview>& previews = GetOrderPreviews();
-    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
-    SetMouseCursor(cursor);
-    TellOfChosenButton();
-    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
-}
-
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     const auto left = float(from.x), top = float(from.y), right = float(to.x), bottom = float(to.y);
     BatchFilledRect(left, top, right, bottom, ScaledColor(PaletteCold, 0.1f));
@@ -269,6 +262,14 @@ void UpdateTargetHintText(const Unit* hovered) {
     } else if (const auto point = GetMapPointAtMouse(); point && GetArmedCommand(GetHudPanelToggles()) == MoveButton) {
         ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
     }
+}
+
+void ChooseCursor() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
+    SetMouseCursor(cursor);
+    TellOfChosenButton();
+    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 
 void DrawCursorAndFrameEnd(bool pointerOnHud) {

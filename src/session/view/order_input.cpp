@@ -38,6 +38,7 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
 
 namespace {
 
@@ -201,6 +202,13 @@ void TellOfReturnToLeader(const std::vector<Unit*>& units) {
     });
     if (member != units.end())
         CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+}
+
+void TellOfReturnToPlan(const std::vector<Unit*>& units) {
+    constexpr int BackToPlanText = 3883;
+    for (const Unit* unit : units)
+        if (const StrategicPlan* plan = FindPlanWithWaveFor(*unit))
+            return CommentClick(FormatText(GetUIString(BackToPlanText), plan->GetDisplayName()));
 }
 
 float GetSiegeReach(const Unit& troop, const Unit& city) {
@@ -435,7 +443,7 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 }
 
 bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
+    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
            IsAtPeaceWith(LocalPlayer, target->Owner);
 }
 
@@ -462,6 +470,7 @@ void IssuePreviewOrders() {
         if (last.kind == otLaunchAircraft && last.subject) TellOfHarmlessFlight(*last.subject, last.target);
     }
     TellOfReturnToLeader(sent);
+    TellOfReturnToPlan(sent);
     TellOfCitiesLeft(sent, target);
 }
 
@@ -483,6 +492,7 @@ void IssueOrdersAtCursor() {
     }
     if (answered) {
         TellOfReturnToLeader(units);
+        TellOfReturnToPlan(units);
         TellWhyNoSiege(*units.front(), *cursor);
         TellOfCitiesLeft(units, *cursor);
     } else if (!refusal.empty()) {

@@ -430,6 +430,7 @@ TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
         StartPlacementGhost(&tank);
         game.Click(RunningGame::OnScreen(ship));
     }
+    EndPlacement(true);
     game.SetSpeed(4);
     game.RunTicks(200);
     EXPECT_GT(ship.Hosted.size(), loaded);

@@ -376,8 +376,8 @@ TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
     game.LookAt(place.mapX, place.mapY, 12);
     const auto explain = [&] {
         game.MoveMouse(game.OnScreen(place.mapX, place.mapY));
-        UpdateTargetHintText(GetLiveHoveredHudUnit());
-        return std::exchange(CursorTooltip.line3, {});
+        UpdateTargetHintText(*GetLiveHoveredHudUnit());
+        return std::exchange(CursorTooltip.line2, {});
     };
     EXPECT_NE(explain().find("declare war first"), std::string::npos);
     SurrenderPlayer((*foreign)->Owner);

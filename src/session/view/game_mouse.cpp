@@ -93,10 +93,11 @@ bool HasOwnSelection() {
 void HandleLeftClick(const InputRecord& event, bool pointerOnHud) {
     if (GetPlacementUnit() && !IsMouseOverHud()) return PlaceUnitsAtCursor();
     if (pointerOnHud || IsInAutoPauseGrace() || !CheckTutorialControlAllowed(TutorialControl::SelectUnit)) return;
-    if (HasOwnSelection() && !GetOrderPreviews().empty()) {
+    const bool isToolOpen = IsAnyHudToolOpen(GetHudPanelToggles());
+    if (HasOwnSelection() && (isToolOpen || !GetOrderPreviews().empty())) {
         IssuePreviewOrders();
         SetMouseCursor(CursorStandard);
-    } else if (!IsAnyHudToolOpen(GetHudPanelToggles())) {
+    } else if (!isToolOpen) {
         SelectAtCursor(event.Is(DoubleClick));
     }
 }

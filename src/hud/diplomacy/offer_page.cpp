@@ -440,7 +440,7 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
 }  // namespace
 
 void ShowOfferAnswerInPanel(int state, int hint) {
-    constexpr int Size = 8;
+    constexpr int LargestSize = 8;
     static int answers = 0;
     const bool countered = state == OfferCountered;
     DiplomacyPanel& panel = TheHud().diplomacy;
@@ -449,12 +449,14 @@ void ShowOfferAnswerInPanel(int state, int hint) {
                      : countered               ? CounteredText
                      : state == OfferCancelled ? OfferLapsedText
                                                : DeclinedText;
-    TimedMessage& message = *ShowTimedMessage(GetUIString(text), hint ? GetUIString(hint) : "", {}, Size);
+    const std::string reason = hint ? GetUIString(hint) : "";
+    const int size = FindFontSizeForWidth(reason, Sx(800), LargestSize, 2);
+    TimedMessage& message = *ShowTimedMessage(GetUIString(text), reason, {}, size);
     message.color = state == OfferAccepted ? PaletteGood : state == OfferDeclined ? WarColour : PaletteWarning;
     message.expiry = UITick + (countered ? 120 : 240);
     message.positioned = true;
     message.x = panel.answerPlace.x;
-    message.y = panel.answerPlace.y - LineHeight(Size) / 2;
+    message.y = panel.answerPlace.y - LineHeight(size) / 2;
     // Until the next answer or offer of ours, or until a counter-offer has been dealt with. Another offer of theirs
     // leaves it a moment.
     message.belongs = [player = panel.player, number = ++answers, countered, from = UITick] {

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <cstdint>
 #include <list>
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -62,8 +60,6 @@ struct NetPeer {
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
     bool left = false;
-    int32_t refusals = 0;  // host: since the last keep-alive pass
-    std::bitset<256> refusedKinds;
     // Units that the player took from the reserve and hasn't placed yet, and those of them that it no longer held: they
     // don't appear.
     UnitTypeCountList unitsToPlace, reserveCredits;
@@ -71,8 +67,6 @@ struct NetPeer {
     int32_t KnownSlot() const { return slot != -1 ? slot : secondSlot; }
 };
 using PeerList = std::list<NetPeer>;
-
-constexpr int32_t MostRefusals = 10'000;  // of what no honest program asks for; then the peer has to leave for good
 
 // When somebody comes or goes.
 constexpr int64_t PeerNoticeTicks = 120;
@@ -96,14 +90,12 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostSteamId = 0;
-    NetPeer introduction;                       // what this process said of itself when it joined
-    PeerList connectedPeers;                    // newest first
-    PeerList laggingPeers;                      // copies
-    PeerList leftPeers;                         // their players stay reserved
-    std::vector<uint64_t> putOut;               // host: who had to leave
-    std::map<uint64_t, int64_t> answeredUntil;  // host: when each process has waited for what its requests took, in ns
-    std::list<ChatLogEntry> chatLog;            // newest first
-    int32_t gameMode = 0;                       // 0 Conquest, 1 Blitz, 2 Standoff
+    NetPeer introduction;             // what this process said of itself when it joined
+    PeerList connectedPeers;          // newest first
+    PeerList laggingPeers;            // copies
+    PeerList leftPeers;               // their players stay reserved
+    std::list<ChatLogEntry> chatLog;  // newest first
+    int32_t gameMode = 0;             // 0 Conquest, 1 Blitz, 2 Standoff
     DeepPtr<GameParameters> setup;
     std::array<int32_t, 6> localChecksums{};
     std::array<int32_t, 6> loadedChecksums{};

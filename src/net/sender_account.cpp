@@ -18,6 +18,7 @@ constexpr int64_t Second = 1'000'000'000;
 constexpr int64_t TimeShare = 16, TimeSaved = Second / 2;
 constexpr int64_t WordsOfASecond = 65536, WordsSaved = 64 * Second;
 constexpr int64_t WorldShare = 16;
+constexpr int32_t MostRefusals = 10'000;
 
 // The first three tell when there is something left again, in ns of the steady clock.
 struct Account {

@@ -18,18 +18,24 @@ namespace {
 
 struct Side {
     const char* type;
-    float sum;  // what its units may cost, without their missiles
-    bool waits = false;
+    float sum;  // what its units may cost
+    enum Manner { Attacks, Waits, HasBuiltMissiles } manner = Attacks;
 };
 struct Battle {
     Side a, b;
 };
 constexpr Battle Battles[] = {
-    {{"Tank", 3200}, {"Artillery", 3200}},      {{"Tank", 3200}, {"RocketArtillery", 3200}},
-    {{"Infantry", 3200}, {"Artillery", 3200}},  {{"Infantry", 3200}, {"RocketArtillery", 3200}},
-    {{"Infantry", 3200}, {"Tank", 3200}},       {{"Tank", 3840, true}, {"Artillery", 1200}},
-    {{"Tank", 3840, true}, {"Artillery", 300}}, {{"Cruiser", 8400}, {"Destroyer", 8400}},
+    {{"Tank", 3200}, {"Artillery", 3200}},
+    {{"Tank", 3200}, {"RocketArtillery", 3200}},
+    {{"Infantry", 3200}, {"Artillery", 3200}},
+    {{"Infantry", 3200}, {"RocketArtillery", 3200}},
+    {{"Infantry", 3200}, {"Tank", 3200}},
+    {{"Tank", 3840, Side::Waits}, {"Artillery", 1200}},
+    {{"Tank", 3840, Side::Waits}, {"Artillery", 300}},
+    {{"Cruiser", 8400}, {"Destroyer", 8400}},
     {{"Cruiser", 8400}, {"Frigate", 8400}},
+    {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Destroyer", 8400}},
+    {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Frigate", 8400}},
 };
 
 constexpr int64_t Second = 60, LongestBattle = 600 * Second, CommandPeriod = 10;
@@ -41,7 +47,12 @@ class Army {
   public:
     Army(const Side& side, int owner, const GlobePoint& place) : m_side(side), m_owner(owner) {
         UnitType& type = *FindUnitTypeByName(side.type, true);
-        const int count = std::max(1, int(std::lround(side.sum / GetTotalProductionCost(type, -1))));
+        const bool hasMissiles = side.manner == Side::HasBuiltMissiles;
+        const int count =
+            std::max(1, int(std::lround(side.sum / GetTotalProductionCost(type, hasMissiles ? owner : -1))));
+        for (const MissileLoadEntry& built : hasMissiles ? ListPaidMissiles(type, owner) : MissileList())
+            for (WorldState* world : {referenceWorld, headWorld})
+                AddMissilesToList(world->players[owner].AvailableMissiles, built.type, count * built.Count);
         const Vec3 north = PerpendicularAxis(place.vector, {0, 0, 1});
         for (int i = 0; i < count; i++) {  // a leader with a ring around it, as groups stand
             const Vec3 course = RotateVec3Copy(north, place.vector, 2 * Pi * float(i) / float(std::max(1, count - 1)));
@@ -51,9 +62,8 @@ class Army {
         while (!std::ranges::all_of(m_units, [](const Unit* unit) { return IsInReferenceWorld(*unit); }))
             RunHeadlessFrame();
         m_power = GetPower();
-        if (!getenv("SINGLE"))
-            for (Unit* unit : std::span(m_units).subspan(1))
-                GiveOrder(*unit, InitUnitOrder(otFollow, m_units.front()->Position, m_units.front()), true);
+        for (Unit* unit : std::span(m_units).subspan(1))
+            GiveOrder(*unit, InitUnitOrder(otFollow, m_units.front()->Position, m_units.front()), true);
     }
 
     float GetLosses() const { return 1 - GetPower() / m_power; }
@@ -63,7 +73,7 @@ class Army {
 
     // Who leads the others goes for the nearest enemy, and shoots as soon as it is seen.
     void Command(const Army& enemy) const {
-        if (m_side.waits) return;
+        if (m_side.manner == Side::Waits) return;
         for (Unit* unit : m_units) {
             if (!IsOperational(*unit) || HasOrderOfKind(*unit, otFollow) || HasOrderOfKind(*unit, otAttack)) continue;
             Unit* target = nullptr;
@@ -134,6 +144,7 @@ Outcome Fight(const Battle& battle, float apartKm, bool exchanged) {
 }
 
 void PrintTable() {
+    constexpr const char* Manners[] = {"         ", " waits   ", " missiles"};
     std::puts("A : B, and what they have lost of their worth on average, in percent; how often each was wiped out");
     for (const Battle& battle : Battles) {
         float lostByA = 0, lostByB = 0, seconds = 0;
@@ -147,7 +158,7 @@ void PrintTable() {
             }
         const float percent = 100 / float(count);
         std::printf("%-8s %4.0f%s : %-15s %4.0f   %3.0f : %3.0f   %d : %d of %d   %3.0f s\n", battle.a.type,
-                    battle.a.sum, battle.a.waits ? " waits" : "      ", battle.b.type, battle.b.sum, percent * lostByA,
+                    battle.a.sum, Manners[battle.a.manner], battle.b.type, battle.b.sum, percent * lostByA,
                     percent * lostByB, endsOfA, endsOfB, count, seconds / float(count));
     }
 }

@@ -19,6 +19,7 @@
 #include "online/chat_panel.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "players/economy/research_effects.h"
 #include "players/economy/statistics.h"
 #include "players/portraits.h"
 #include "players/votes.h"
@@ -48,7 +49,6 @@ enum {
     BriefingFirstText = 2882,
     AwaitsAnswerText = 3129,
     FilterText = 3447,
-    PutAsideText = 3683,
 };
 
 struct ModeButton {
@@ -133,7 +133,8 @@ void DrawTechnologyImage(const Technology& technology, const Box& place) {
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = queue.empty() ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
+    Technology* current = FindResearchUnderWay(LocalPlayer);
+    if (!current && !queue.empty()) current = FindNextPrerequisite(*queue[0], LocalPlayer);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
     DrawTechnologyImage(*current, box.Scaled(0.9f));
@@ -152,7 +153,8 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
     std::vector<std::string> lines = ListOfferItems(offer);
     lines.insert(lines.begin(), {NameOf(sender), GetUIString(AwaitsAnswerText)});
-    lines.push_back(GetUIString(PutAsideText));
+    const std::string warning = WarnOfRefusal(offer);
+    if (!warning.empty()) lines.push_back(warning);
     float textWidth = 0;
     for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));
 
@@ -167,10 +169,10 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     DrawPortrait(sender, card.x, card.y, portraitWidth, portraitHeight, true);
     for (size_t i = 0; i < lines.size(); i++)
         Write(card.x + portraitWidth + margin, card.y + pitch * float(i), lines[i], 3,
-              ScaledColor(i == 0                  ? PaletteTitle
-                          : i == 1                ? PaletteText
-                          : i + 1 == lines.size() ? PaletteDim
-                                                  : PaletteSand,
+              ScaledColor(i == 0                                      ? PaletteTitle
+                          : i == 1                                    ? PaletteText
+                          : !warning.empty() && i + 1 == lines.size() ? PaletteWarning
+                                                                      : PaletteSand,
                           growth));
     return growth == 1 && card.HasMouse();
 }

@@ -5,6 +5,8 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
+#include "players/offer_items.h"
+#include "players/offers.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
@@ -138,7 +140,11 @@ TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {
 
 // The ship finds the place empty where it last saw its target, which then comes back into sight.
 TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
-    for (const auto& [hidden, resumes] : {std::pair(200, true), {450, false}}) {
+    const struct {
+        int hidden;
+        bool isSentAway, resumes;
+    } cases[] = {{200, false, true}, {210, true, false}, {450, false, false}};
+    for (const auto& [hidden, isSentAway, resumes] : cases) {
         SCOPED_TRACE(hidden);
         Unit& ship = Add("Frigate", LocalPlayer, AtSea(0, float(hidden) * 3));
         Unit& target = Add("SupplyShip", enemy, AtSea(120, float(hidden) * 3));
@@ -162,6 +168,7 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
             return entry.code == OrdersDoneEvent && entry.about.value == TargetEscaped;
         };
         EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfEscape); }, 30));
+        if (isSentAway) Move(ship, AtSea(-500, float(hidden) * 3));
         Play(hidden);
         putAt(seenAt);
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));
@@ -169,6 +176,15 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         EXPECT_EQ(HasOrderOfKind(ship, otAttack, &target), resumes);
         EXPECT_TRUE(target.Visibility[LocalPlayer].rattack.empty());
     }
+}
+
+// Where the raster, which is coarser than the ways, takes a cell on the way for land.
+TEST_F(War, AShipComesRoundTheWestEndOfCuba) {
+    auto at = [](float north, float west) { return GlobePoint(0.5f - west / 360, 0.5f - north / 180); };
+    Unit& ship = Add("Frigate", LocalPlayer, at(20.6f, 83.3f));
+    const GlobePoint havana = at(23.35f, 82.4f);
+    Move(ship, havana);
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, havana) < 1; }, 12000));
 }
 
 TEST_F(War, APersonsNationDeclaresNoWarByItself) {
@@ -250,6 +266,16 @@ TEST_F(War, WhoIsAskedToWithdrawHasToKeepOut) {
         EXPECT_GT(world->players[enemy].ForceWithdrawTick[LocalPlayer], 0);
         EXPECT_LE(world->players[LocalPlayer].ForceWithdrawTick[enemy], 0);
     }
+}
+
+TEST_F(War, WhoExchangesLandLeavesWhatHeGave) {
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    const int madrid = CityNamed("Madrid").RegionIndex, moscow = CityNamed("Moscow").RegionIndex;
+    ApplyOffer(MakeOffer(LocalPlayer, enemy, {{OfferTerritory, madrid}}, {{OfferTerritory, moscow}}));
+    ASSERT_TRUE(Play([&] { return GetRegionByIndex(moscow)->Owner == LocalPlayer; }, 300));
+    Play(20);
+    for (auto [player, other] : {std::pair(enemy, LocalPlayer), {LocalPlayer, enemy}})
+        EXPECT_GT(headWorld->players[player].ForceWithdrawTick[other], 0) << player;
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

@@ -1,7 +1,9 @@
 #include "session/view/placement_cursor.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -68,17 +70,6 @@ Drop FindDrop(const Unit& ghost) {
         drop.host = hovered;
     drop.possible |= drop.host != nullptr;
     return drop;
-}
-
-// One by one, as many as there is room for beside the first; the others stay in the reserve.
-void PutOthersAboard(Unit& host, Unit& first, const std::vector<Unit*>& others, const GlobePoint& point) {
-    PlannedBoarders aboard{{&first, 1}};
-    for (Unit* unit : others) {
-        PlannedBoarders before = aboard;
-        if (!CanHostUnit(host, *unit, false, &before)) continue;
-        IssueMoveOrderForUnits(point.mapX, point.mapY, *unit, {}, nullptr, &host);
-        aboard.emplace_back(unit, 1);
-    }
 }
 
 int GetPlacementSound(const UnitType& type) {
@@ -163,7 +154,21 @@ Arrival FindOutArrival(const Unit& unit) {
     return byHand ? Arrival::PlacedByHand : Arrival::LeftReserveByItself;
 }
 
+void EndPlacementOfLostUnits() {
+    if (!GetPlacementUnit() || LocalPlayer < 0) return;
+    std::vector<Unit*> inHand = GetPlacementUnitList();
+    inHand.push_back(GetPlacementUnit());
+    std::erase_if(inHand, [](const Unit* unit) { return unit->Withdrawn; });
+    const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
+    const bool isLost = std::ranges::any_of(inHand, [&](const Unit* unit) {
+        return std::ranges::count(inHand, unit->Type, &Unit::Type) > SumUnitTypeCount(reserve, unit->Type);
+    });
+    if (isLost) EndPlacement(true);
+}
+
 void PlaceUnitsAtCursor() {
+    EndPlacementOfLostUnits();
+    if (!GetPlacementUnit()) return PlaySoundEffect(CannotPlaceSound);
     Unit& unit = *GetPlacementUnit();
     const Drop drop = FindDrop(unit);
     if (!drop.possible || Session.replayPlayer) return PlaySoundEffect(CannotPlaceSound);
@@ -175,7 +180,6 @@ void PlaceUnitsAtCursor() {
     CommentClick("");  // what it said of an earlier one is settled
     if (!drop.host) NoteComingUnit(*type, true);
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
-    if (drop.host) PutOthersAboard(*drop.host, unit, companions, drop.point);
     EndPlacement(true);
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;

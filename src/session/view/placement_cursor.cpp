@@ -1,7 +1,9 @@
 #include "session/view/placement_cursor.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -154,7 +156,21 @@ Arrival FindOutArrival(const Unit& unit) {
     return byHand ? Arrival::PlacedByHand : Arrival::LeftReserveByItself;
 }
 
+void EndPlacementOfLostUnits() {
+    if (!GetPlacementUnit() || LocalPlayer < 0) return;
+    std::vector<Unit*> inHand = GetPlacementUnitList();
+    inHand.push_back(GetPlacementUnit());
+    std::erase_if(inHand, [](const Unit* unit) { return unit->Withdrawn; });
+    const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
+    const bool isLost = std::ranges::any_of(inHand, [&](const Unit* unit) {
+        return std::ranges::count(inHand, unit->Type, &Unit::Type) > SumUnitTypeCount(reserve, unit->Type);
+    });
+    if (isLost) EndPlacement(true);
+}
+
 void PlaceUnitsAtCursor() {
+    EndPlacementOfLostUnits();
+    if (!GetPlacementUnit()) return PlaySoundEffect(CannotPlaceSound);
     Unit& unit = *GetPlacementUnit();
     const Drop drop = FindDrop(unit);
     if (!drop.possible || Session.replayPlayer) return PlaySoundEffect(CannotPlaceSound);

@@ -3,7 +3,6 @@
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
-#include "hud/diplomacy/questions.h"
 #include "hud/hud.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/panel_toggles.h"
@@ -45,7 +44,6 @@ constexpr float MapWidthKm = 40960;
 
 std::list<OrderPreview> Previews;
 std::string NoPreview;             // why there is none
-std::list<OrderPreview> HeldBack;  // until the player has answered whether he wants the war
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {
@@ -326,7 +324,6 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             if (IsAltDown()) CountUsage(UsageCounter::Follow);
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
-            GetHudPanelToggles().landedTroops = order.subject && order.subject->Type->UnitClass == GroundClass;
             return CountLaunchUsage(order);
     }
 }
@@ -376,11 +373,10 @@ std::string ExplainNoPreview() {
 }
 
 void ForgetUnitInPreviews(const Unit& unit) {
-    for (std::list<OrderPreview>* previews : {&Previews, &HeldBack})
-        std::erase_if(*previews, [&](const OrderPreview& preview) {
-            const UnitOrder& order = preview.orders.front();
-            return preview.unit == &unit || order.target == &unit || order.subject == &unit;
-        });
+    std::erase_if(Previews, [&](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.front();
+        return preview.unit == &unit || order.target == &unit || order.subject == &unit;
+    });
 }
 
 static void PreviewOrdersOf(const OrderedUnits& ordered) {
@@ -424,15 +420,6 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-static void Issue(std::list<OrderPreview> previews) {
-    std::erase_if(previews, [](const OrderPreview& preview) {
-        return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
-    });
-    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
-    for (OrderPreview& preview : previews) IssuePreview(preview, places);
-    CommentOrders(previews);
-}
-
 bool BeginsWar(const Unit* target) {
     return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
            IsAtPeaceWith(LocalPlayer, target->Owner);
@@ -453,14 +440,13 @@ void IssuePreviewOrders() {
         AddFloatingIcon(CursorDisabled);
         return RefuseOrder(refusal);
     }
-    const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
-        const UnitOrder& order = preview.orders.front();
-        return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);
+    std::list<OrderPreview> previews = std::exchange(Previews, {});
+    std::erase_if(previews, [](const OrderPreview& preview) {
+        return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
     });
-    if (first == Previews.end()) return Issue(std::exchange(Previews, {}));
-    const int other = first->orders.front().target->Owner;
-    HeldBack = std::exchange(Previews, {});
-    AskBeforeFirstShot(other, [] { Issue(std::exchange(HeldBack, {})); });
+    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
+    for (OrderPreview& preview : previews) IssuePreview(preview, places);
+    CommentOrders(previews);
 }
 
 void IssueOrdersAtCursor() {

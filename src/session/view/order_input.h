@@ -32,7 +32,7 @@ void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
 bool BeginsWar(const Unit* target);  // an attack on what belongs to a nation at peace
-void IssuePreviewOrders();           // the left click; asks first when it begins a war
+void IssuePreviewOrders();           // the left click
 void IssueOrdersAtCursor();          // the right click
 
 // The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.

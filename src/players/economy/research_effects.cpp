@@ -9,6 +9,7 @@
 #include "net/senders.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
+#include "rules/technologies/tables.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
@@ -40,6 +41,12 @@ template <class Visit>
 void ForEachUnitOf(int player, Visit&& visit) {
     for (const UnitNode& node : GetCurrentWorld()->units)
         if (node.unit->Owner == player) visit(*node.unit);
+}
+
+void ChangeTypeWithGuests(Unit& unit, const Technology& technology) {
+    if (unit.Type->ChangeTypeOnTech == &technology) ChangeType(unit, unit.Type->ChangeTypeOnTechTarget);
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) ChangeTypeWithGuests(*hosted.unit, technology);
 }
 
 // ---- Weapons ----
@@ -208,9 +215,8 @@ void ApplyResearchedTechnology(Technology& technology, int player) {
 }
 
 void ChangeUnitTypesOfUnits(const Technology& technology, int player) {
-    ForEachUnitOf(player, [&](Unit& unit) {
-        if (unit.Type->ChangeTypeOnTech == &technology) ChangeType(unit, unit.Type->ChangeTypeOnTechTarget);
-    });
+    ForEachUnitOf(player, [&](Unit& unit) { ChangeTypeWithGuests(unit, technology); });
+    for (Unit* withdrawn : StateOf(player).DisassembledUnits) ChangeTypeWithGuests(*withdrawn, technology);
 }
 
 void ChangeUnitTypesInQueue(const Technology& technology, int player) {
@@ -272,15 +278,20 @@ void RefreshWeaponConfigVariants(const Technology& technology, int player) {
     });
 }
 
+// Groups have no progress of their own, and nobody finds what was removed.
+static bool IsInResearchTree(const Technology& technology, bool asRoot) {
+    return (technology.points > 0 || asRoot) && !IsRemoved(technology);
+}
+
 int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot) {
-    int count = technology.points > 0 || countRoot;
+    int count = IsInResearchTree(technology, countRoot);
     for (const TechnologyLink& link : technology.prerequisites)
         count += CountResearchTreeEntries(*link.technology, player, false);
     return count;
 }
 
 void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot) {
-    if (technology.points > 0 || writeRoot) {
+    if (IsInResearchTree(technology, writeRoot)) {
         stream.WriteUInt16(technology.uid);
         stream.WriteFloat(GetProgress(technology, player));
     }

@@ -12,7 +12,6 @@
 #include "net/messages/unit_supply.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/units/availability.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
@@ -68,9 +67,7 @@ bool LaunchGuestsTo(Unit& carrier, const GlobePoint& point) {
     CancelOrders(carrier, false);
     bool any = false;
     for (const HostedEntry& entry : HostedList(carrier.Hosted)) {
-        if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type) ||
-            !IsAvailableToPlayer(*entry.unit->Type, carrier.Owner))
-            continue;
+        if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type)) continue;
         GiveOrder(carrier, MakeAutomatic(InitTargetOrder(point, entry.unit, nullptr), OrderNestedLaunch), false);
         any = true;
     }

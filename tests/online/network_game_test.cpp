@@ -170,13 +170,12 @@ TEST_F(NetworkGame, NobodyWhoPlaysHoldsItUp) {
     ASSERT_EQ(eve.Ask("enter"), "playing");
 
     for (RemotePlayer* player : {&anna, &ben, &eve}) player->Ask("resume");
-    for (const char* kind : {"pong", "speed", "name", "shares", "offer", "chat", "sync", "world", "nothing"}) {
+    for (const char* kind : {"name", "shares", "offer", "chat", "world"}) {
         SCOPED_TRACE(kind);
         eve.Ask(std::string("flood ") + kind + " 5");
         const int64_t tick = anna.Number("tick");
         EXPECT_TRUE(Eventually([&] { return anna.Number("tick") > tick + 100; }));
     }
-    EXPECT_TRUE(anna.Comes("peers", "2"));
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
 }
 

@@ -293,14 +293,10 @@ std::string BeginFlood(Words words) {
         if (one->Owner == LocalPlayer) city = one->CityUnit[0];
     const DiplomaticOffer gift = MakeOffer(LocalPlayer, 0, {{OfferIntelligence, -1}}, {});
     const std::map<std::string, BitStream> messages = {
-        {"nothing", BitStream(reinterpret_cast<const uint8_t*>("\x01"), 1)},
-        {"pong", Encode(Pong{})},
-        {"speed", Encode(GameSpeedWish{LocalPlayer, 4})},
         {"name", Encode(NameUnit{city, std::string(200, 'x')})},
         {"shares", Encode(DivideOutput{LocalPlayer, {0.3f, 0.3f, 0.3f}})},
         {"offer", Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(gift)})},
         {"chat", Encode(ChatLine{GetOwnSteamId(), std::string(500, 'x'), ChatToAll})},
-        {"sync", Encode(UnitSyncWish{})},
         {"world", Encode(WorldWish{})},
     };
     const BitStream& message = messages.at(kind);

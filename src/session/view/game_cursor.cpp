@@ -32,6 +32,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -54,6 +55,7 @@ enum {
     CityAtPeaceText = 3736,
     RelocationText = 3742,
     LandTroopsText = 3746,
+    HitsPartnerText = 3780,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -75,12 +77,24 @@ int Refuse(std::string_view reason) {
     return CursorDisabled;
 }
 
+// Whose troops besiege the city and would be hit with it; -1 for nobody's.
+int FindBesiegingPartner(const Unit* target) {
+    if (!target || !target->City) return -1;
+    for (const UnitRefNode& besieger : target->PotentialBlockers) {
+        const int owner = besieger.unit ? besieger.unit->Owner : -1;
+        if (owner >= 0 && IsAlliedWith(LocalPlayer, owner) && !IsPermanentAllyOf(LocalPlayer, owner)) return owner;
+    }
+    return -1;
+}
+
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
     if (IsPeaceTimerActive())
         ShowWarning(FormatPeaceCountdownText());
     else if (BeginsWar(target))
         ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
+    else if (const int partner = FindBesiegingPartner(target); partner >= 0)
+        ShowWarning(FormatText(GetUIString(HitsPartnerText), PlayerTable[partner].ResolvedName));
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
@@ -266,8 +280,12 @@ void UpdateTargetHintText(const Unit* hovered) {
         } else if (const std::string reason = ExplainNoAttack(*unit, *hovered); !reason.empty()) {
             ShowRefusal(reason);
         }
-    } else if (const auto point = GetMapPointAtMouse(); point && GetArmedCommand(GetHudPanelToggles()) == MoveButton) {
-        ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
+    } else if (const auto point = GetMapPointAtMouse()) {
+        const int command = GetArmedCommand(GetHudPanelToggles());
+        if (command == CursorMove)
+            ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
+        else if (command == CursorAttack)
+            ShowRefusal(ExplainTreatyAt(unit->Owner, *point));
     }
 }
 

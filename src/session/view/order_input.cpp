@@ -459,8 +459,8 @@ static void Issue(std::list<OrderPreview> previews) {
 }
 
 bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) && !IsPeaceTimerActive() &&
-           IsAtPeaceWith(LocalPlayer, target->Owner);
+    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
+           IsAtPeaceWith(LocalPlayer, target->Owner) && CanDeclareWar(LocalPlayer, target->Owner);
 }
 
 void IssuePreviewOrders() {

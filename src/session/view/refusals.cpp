@@ -84,9 +84,7 @@ std::string DescribeTreaty(int player, int other) {
 
 // Empty when no peace closes the land to the player's units.
 std::string ExplainClosedLand(int player, const GlobePoint& point) {
-    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
-    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
+    return IsPeaceTimerActive() ? FormatPeaceCountdownText() : ExplainTreatyAt(player, point);
 }
 
 // Why it stands at a border or before an enemy, though its way leads on.
@@ -139,6 +137,11 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (!FindStrikeCapableType(unit, &target, target.Position, {.checkMinRange = true}))
         return About(TooCloseText, unit);
     return "";
+}
+
+std::string ExplainTreatyAt(int player, const GlobePoint& point) {
+    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
+    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
 }
 
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point) {

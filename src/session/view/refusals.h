@@ -11,6 +11,8 @@ enum class PlacementObstacle;
 std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point);
 // Empty when the unit could attack the target.
 std::string ExplainNoAttack(const Unit& unit, const Unit& target);
+// Empty when no treaty protects the land.
+std::string ExplainTreatyAt(int player, const GlobePoint& point);
 // Empty when the unit may be launched to the point.
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
 // There is no order for the unit to go there, or to send there what it carries.

@@ -165,7 +165,7 @@ class UnitAttackStep : AttackStep {
     bool Run(bool& withinRange) {
         withinRange = false;
         if (IsPeaceTimerActive() && IsComputerPlayer(unit.Owner)) return true;
-        if (IsCeaseFireActive(unit.Owner, target.Owner) || !IsOperational(target)) return true;
+        if (IsForbiddenByTreaty(unit, order) || !IsOperational(target)) return true;
         unit.Engaging = false;
         if (!MayBegin()) return false;
         UseRoute(unit);
@@ -303,6 +303,7 @@ class PlaceAttackStep : AttackStep {
 
     bool Run(bool& withinRange) {
         unit.Engaging = withinRange = false;
+        if (IsForbiddenByTreaty(unit, order)) return true;
         UseRoute(unit);
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);

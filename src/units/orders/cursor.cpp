@@ -179,8 +179,9 @@ struct Command {
     }
 
     OrderList Attack(const GlobePoint& place, Unit* target) const {
-        if (!FindStrikeCapableTypeWithApproach(unit, target, place)) return {};
-        return {InitUnitOrder(otAttack, place, target)};
+        const UnitOrder order = InitUnitOrder(otAttack, place, target);
+        if (IsForbiddenByTreaty(unit, order) || !FindStrikeCapableTypeWithApproach(unit, target, place)) return {};
+        return {order};
     }
 
     // Over the water to the shore, onto the land, and on to the point.

@@ -48,7 +48,6 @@ enum {
     BriefingFirstText = 2882,
     AwaitsAnswerText = 3129,
     FilterText = 3447,
-    PutAsideText = 3683,
 };
 
 struct ModeButton {
@@ -152,7 +151,8 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     const float growth = std::sqrt(std::clamp(float(UITick - offer.NoticeTick) / GrowTicks, 0.f, 1.f));
     std::vector<std::string> lines = ListOfferItems(offer);
     lines.insert(lines.begin(), {NameOf(sender), GetUIString(AwaitsAnswerText)});
-    lines.push_back(GetUIString(PutAsideText));
+    const std::string warning = WarnOfRefusal(offer);
+    if (!warning.empty()) lines.push_back(warning);
     float textWidth = 0;
     for (const std::string& line : lines) textWidth = std::max(textWidth, TextWidth(line, 3));
 
@@ -167,10 +167,10 @@ bool DrawOfferCard(const DiplomaticOffer& offer, const Box& button) {
     DrawPortrait(sender, card.x, card.y, portraitWidth, portraitHeight, true);
     for (size_t i = 0; i < lines.size(); i++)
         Write(card.x + portraitWidth + margin, card.y + pitch * float(i), lines[i], 3,
-              ScaledColor(i == 0                  ? PaletteTitle
-                          : i == 1                ? PaletteText
-                          : i + 1 == lines.size() ? PaletteDim
-                                                  : PaletteSand,
+              ScaledColor(i == 0                                      ? PaletteTitle
+                          : i == 1                                    ? PaletteText
+                          : !warning.empty() && i + 1 == lines.size() ? PaletteWarning
+                                                                      : PaletteSand,
                           growth));
     return growth == 1 && card.HasMouse();
 }

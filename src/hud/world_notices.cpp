@@ -62,6 +62,7 @@ int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565, NoPriceText = 3568;
     constexpr float NearlyEnough = -4, Unthinkable = -100000;
     if (offer.State != OfferDeclined || !PlayerTable[offer.ReceivingSide].AI) return 0;
+    if (offer.AsksTooMuch) return NoPriceText;
     const bool asksForGifts =
         std::ranges::any_of(offer.Requests, [](const OfferItem& item) { return !IsMutualOfferItem(item.type); });
     if (offer.Value >= 0 || offer.Value < Unthinkable) return asksForGifts ? NoPriceText : 0;
@@ -79,7 +80,10 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 void NoteLapse(const DiplomaticOffer& offer) {
     const int why = offer.MadeWay ? MadeWayText : offer.Overtaken ? OvertakenText : 0;
     const std::string reason = why ? std::string(". ") + GetUIString(why) : "";
-    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
+    if (offer.OfferingSide == LocalPlayer) {
+        if (why && GetDiplomacyPanelPlayer() == offer.ReceivingSide) ShowOfferAnswerInPanel(offer.State, why);
+        return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
+    }
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;
     for (const std::string& item : ListOfferItems(offer)) items += (items.empty() ? "" : "; ") + item;
@@ -98,7 +102,7 @@ void ShowAnswer(const DiplomaticOffer& offer) {
                                                        : 3158) +
                                (hint ? std::string(". ") + GetUIString(hint) : std::string());
     NoteFateOfOurOffer(offer, answer);
-    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(accepted, countered, hint);
+    if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(offer.State, hint);
     ShowNews(FormatText("%s: %s", hudkit::NameOf(PlayerTable[offer.ReceivingSide]), answer),
              accepted    ? PaletteGood
              : countered ? PaletteWarning

@@ -71,9 +71,10 @@ struct DiplomaticOffer {
     int32_t GlobalOfferID = -1;  // given by whoever decides the game
     int32_t OfferingSide = -1;
     int32_t ReceivingSide = -1;
-    OfferItemList Requests;  // what the receiving side gives
-    OfferItemList Offers;    // what the offering side gives
-    float Value = 0;         // to the computer player that receives it
+    OfferItemList Requests;    // what the receiving side gives
+    OfferItemList Offers;      // what the offering side gives
+    float Value = 0;           // to the computer player that receives it
+    bool AsksTooMuch = false;  // for something that it wouldn't give at any price
     Relaxed<bool> RequiresConfirmationFromAllies = false;
     bool IsCounterOffer = false;
     // The kind of attack that a refusal justifies (see AIDiplomacy).

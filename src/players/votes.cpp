@@ -69,7 +69,9 @@ std::string WithTitle(int type, const std::string& subject) {
     return subject.empty() ? "" : std::string(GetUIString(3204 + type)) + ": " + subject;
 }
 
+// The time to vote runs faster than computer players think when the game does.
 void CloseVote(const VoteRef& vote) {
+    if (headWorld && Now() >= vote->deadline) LetComputerPlayersVote(*vote, true);
     vote->closed = true;
     vote->deadline = HideAt();
     if (headWorld) {
@@ -164,7 +166,7 @@ static std::string DescribeMatter(int type, int subject, const std::string& name
         case VoteAddPolicy:
             return about(3198, policyName());
         case VoteRemovePolicy:
-            return about(3199, policyName());
+            return about(subject < AgreementKinds ? 3887 : 3199, policyName());
         case VoteRename:
             return about(3200, name);
         case VoteBanMissiles:
@@ -312,7 +314,7 @@ void UpdateVotes() {
             std::lock_guard hold(voteBook.lock);
             std::erase(voteBook.votes, vote);
         } else if (headWorld) {
-            LetComputerPlayersVote(*vote);
+            LetComputerPlayersVote(*vote, false);
         }
     }
 }

@@ -47,7 +47,8 @@ bool HasProductionBonus(int player);                                 // the stra
 // ---- Offers and votes ----
 void Decide(const std::shared_ptr<DiplomaticOffer>& offer);  // the computer player that receives it answers
 void DrawConsequences(const DiplomaticOffer& offer);         // for who began the negotiation: a refusal may mean war
-void LetComputerPlayersVote(DiplomaticVote& vote);           // whoever decides the game lets them answer an open vote
+// Whoever decides the game lets them answer an open vote: when they have made up their minds, or now.
+void LetComputerPlayersVote(DiplomaticVote& vote, bool now);
 void ClearComputerVoteMemory();
 void RememberPolicyVote(const DiplomaticVote& vote, bool passed);
 void RollReleaseTimers(int voteType, int dueBelow);  // for those who may propose it sooner than in so many ticks

@@ -178,6 +178,12 @@ static void AnswerClick(std::string_view words, const Color& color) {
 void RefuseClick(std::string_view reason) { AnswerClick(reason, PaletteRed); }
 void CommentClick(std::string_view words) { AnswerClick(words, PaletteHovered); }
 
+ClickAnswer GetClickAnswer() {
+    ClickAnswer answer{.words = refusal.reason};
+    for (const FloatingLabel& label : labels) (label.kind == CursorDisabled ? answer.refused : answer.accepted) = true;
+    return answer;
+}
+
 void InitMouseCursors() {
     SetFrames(0, {cursor_Standard}, 0);
     SetFrames(CursorStandard, {cursor_Standard}, 0);

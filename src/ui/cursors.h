@@ -53,6 +53,13 @@ void ShowRefusal(std::string_view reason);
 void RefuseClick(std::string_view reason);
 void CommentClick(std::string_view words);  // one that was obeyed; in the same place
 
+// What the player is shown for his last clicks: the words beside them, and the signs that rise from them.
+struct ClickAnswer {
+    bool accepted = false, refused = false;
+    std::string words{};
+};
+ClickAnswer GetClickAnswer();
+
 // Hover texts, the message popup, timed messages, the cursor and its labels: after a screen's own drawing.
 void DrawCursorAndOverlays();
 // On a plate of its own, kept on the screen. Gives the height used.

@@ -152,6 +152,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
     ForgetWaves(loaded);
+    plan.StopAll(false);
     plan.CopyFrom(loaded);
     return true;
 }

@@ -6,6 +6,8 @@
 #include "ai/missions/distribution.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
+#include "rules/missiles/missile_type.h"
+#include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -19,6 +21,7 @@
 #include "warplan/launch_selection.h"
 #include "warplan/plan_timing.h"
 #include "warplan/plan_weapons.h"
+#include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
 
 namespace {
@@ -89,17 +92,59 @@ bool AreAttackersAboard(const PlayerAISubPlan& subPlan) {
     });
 }
 
-StrikeObstacle FindObstacle(const PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
+// Those that it would have serve a plan that runs, or the player has left them out.
+StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
+    const GatheredUnits wanted = subPlan.GatherAttackerPreview();
+    auto isWanted = [&](const Unit* unit) {
+        return std::ranges::find(wanted, unit, &GatheredUnit::unit) != wanted.end();
+    };
+    int slot = PlanSlotCount;
+    for (const StrategicPlan* plan : ThePlans.List())
+        for (const auto& other : plan->SubPlans) {
+            if (other.get() == &subPlan) {
+                slot = GetPlanSlotIndex(*plan);
+            } else if (other->Started && std::ranges::any_of(other->Attacker, isWanted)) {
+                subPlan.HolderName = plan->GetDisplayName();
+                return StrikeObstacle::AttackersTaken;
+            }
+        }
+    auto isLeftOut = [&](const GatheredUnit& entry) {
+        return IsOperational(*entry.unit) && entry.unit->ExcludedFromStrikePlan >> slot & 1;
+    };
+    if (std::ranges::any_of(wanted, isLeftOut)) return StrikeObstacle::AttackersLeftOut;
+    return AreAttackersAboard(subPlan) ? StrikeObstacle::AttackersAboard : StrikeObstacle::NoAttackers;
+}
+
+// A treaty, or the first time without nuclear arms, keeps all that it could fire aboard.
+bool IsBanned(const PlanAssignment& strike) {
+    return std::ranges::none_of(GetWeapons(*strike.shooter, strike.config), [&](const MissileLoadEntry& entry) {
+        return IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, *strike.shooter, strike.target);
+    });
+}
+
+StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
     const auto hasOrders = [](const Unit* unit) { return !unit->WarPlanState->PlannedOrders.empty(); };
-    if (std::ranges::any_of(subPlan.Attacker, hasOrders)) return StrikeObstacle::None;
-    if (subPlan.Attacker.empty())
-        return AreAttackersAboard(subPlan) ? StrikeObstacle::AttackersAboard : StrikeObstacle::NoAttackers;
+    if (std::ranges::any_of(subPlan.Attacker, hasOrders)) {
+        const bool banned = std::ranges::all_of(subPlan.Attacker, [](const Unit* unit) {
+            return std::ranges::all_of(unit->WarPlanState->Assignments, IsBanned);
+        });
+        return banned ? StrikeObstacle::WeaponsBanned : StrikeObstacle::None;
+    }
+    if (subPlan.Attacker.empty()) return ExplainNoAttackers(subPlan);
     if (strikes.targets.empty())
         return subPlan.CurrentTarget.empty() ? StrikeObstacle::NoTargets : StrikeObstacle::AllUnderAttack;
     if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
         return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
     const bool inReach = !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
     return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;
+}
+
+// An invasion takes what lies in its regions and areas.
+StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
+    const PlayerAIGroupCollection& targets = invasion.Targets;
+    if (invasion.PlanType == OccupationPlan && targets.Areas.empty() && targets.Units.empty())
+        return StrikeObstacle::NoRegion;
+    return invasion.Attacker.empty() ? ExplainNoAttackers(invasion) : StrikeObstacle::None;
 }
 
 bool IsRedeployingOnPatrol(const Unit& unit) {
@@ -125,6 +170,8 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
         SelectMoveStrikes(subPlan, strikes->SecondAssignments);
         for (Unit* unit : attackers) BuildAttackOrders(*unit, subPlan.RebuildWarhead);
         subPlan.Obstacle = FindObstacle(subPlan, *strikes);
+    } else {
+        subPlan.Obstacle = FindObstacle(subPlan);
     }
     subPlan.Duration = subPlan.InternalSync && subPlan.SimultaneousDestruction
                            ? SyncSimultaneousStrike(attackers)

@@ -97,6 +97,16 @@ int GetPlanSlotIndex(const StrategicPlan& plan) {
     return 0;
 }
 
+const StrategicPlan* FindPlanWithWaveFor(const Unit& unit) {
+    auto goesOnWithIt = [&](const auto& subPlan) {
+        return subPlan->Started && (subPlan->AutoContinue || !subPlan->InternalSync) &&
+               std::ranges::count(subPlan->Attacker, &unit) > 0;
+    };
+    for (const StrategicPlan* plan : ThePlans.List())
+        if (std::ranges::any_of(plan->SubPlans, goesOnWithIt)) return plan;
+    return nullptr;
+}
+
 std::array<bool, PlanIconCount> MarkFreeIcons() {
     std::array<bool, PlanIconCount> isFree;
     isFree.fill(true);

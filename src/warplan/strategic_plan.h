@@ -57,5 +57,7 @@ struct StrategicPlanTable {
 extern StrategicPlanTable ThePlans;
 
 int GetPlanSlotIndex(const StrategicPlan& plan);
+// The plan that will replace the unit's orders by those of its next wave; null without one.
+const StrategicPlan* FindPlanWithWaveFor(const Unit& unit);
 std::array<bool, PlanIconCount> MarkFreeIcons();
 void DeletePlanSlot(StrategicPlan& plan);  // later plans move up

@@ -53,11 +53,6 @@ uint32_t SubPlanSettings::GetTargetPlayerMask() const {
     return players & GetActivePlayerMask();
 }
 
-void SubPlanSettings::AimAtEnemies() {
-    EnemyBitscale = 0;
-    IncludeEnemies = true;
-}
-
 bool SubPlanSettings::IsUnitTypeEligible(const UnitType& type, bool attackerSide) const {
     if (type.SpecialState) return false;
     if (PlanType == StrikePlan) return attackerSide ? type.AttackerInPlanner : type.TargetInPlanner;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "warplan/gathering.h"
@@ -13,17 +14,21 @@ enum SubPlanType : int32_t { StrikePlan = 0, OccupationPlan = 1, HomeOccupationP
 
 constexpr float UnlimitedPlanRange = 20000;  // km
 
-// Why nothing is to be struck.
+// Why nothing is to be struck or taken.
 enum class StrikeObstacle {
     None,
     NoAttackers,
+    AttackersTaken,
+    AttackersLeftOut,
     NoTargets,
     AllUnderAttack,
     NoWeapons,
     OtherWeapons,
     OutOfReach,
     NoMissiles,
-    AttackersAboard
+    AttackersAboard,
+    WeaponsBanned,
+    NoRegion
 };
 
 bool CanOccupy(const UnitType& type);
@@ -51,7 +56,6 @@ struct SubPlanSettings {
     float MaxPlanRange = UnlimitedPlanRange;
 
     uint32_t GetTargetPlayerMask() const;
-    void AimAtEnemies();  // at nobody else
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
     void ApplyPlanType(bool resetPlayers);  // after a change of the type
     bool IsComplex() const;                 // more than the simple form can show
@@ -91,7 +95,10 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     State ComputeState = Idle;
     Order PendingCommand = NoCommand;  // waits for the computation
     StrikeObstacle Obstacle = StrikeObstacle::None;
+    std::string HolderName;  // of the plan that has taken the attackers
     std::shared_ptr<StrikeComputation> Computation;
+
+    int PlaceInBackup = -1;  // while its plan is open: its place when that was opened
 
     // The view of the planner's map. A zoom below 1 has not been fitted yet.
     float PreviewZoom = 0;
@@ -109,6 +116,9 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     bool Poll();  // applies a finished computation; true when it is idle
     void Tick(float dt);
     void Stop(bool replan);
+    // What the player has taken out of a sub-plan that runs is released at that moment.
+    void ReleaseLeftOut(int slot);
+    void ReleaseUnwanted(const SubPlanSettings& before);
     void ResetRun();  // gives up the computation and forgets all units
     void ForgetWave() { static_cast<SubPlanWave&>(*this) = {}; }
 };

@@ -1,6 +1,8 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
+#include <unordered_set>
 
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
 #include "state/player.h"
@@ -23,8 +25,13 @@ constexpr uint8_t RoamingPatrolBit = 0x80;
 
 bool IsOwnAndOperational(const Unit& unit) { return unit.Owner == LocalPlayer && IsOperational(unit); }
 
-void Release(Unit& unit) {
-    RequestStopKeepingFollow(unit);
+bool IsStrike(const UnitOrder& order) {
+    return order.kind == otAttack || order.kind == otLaunchAircraft || order.kind == otWait;
+}
+
+// Whom the player has sent elsewhere meanwhile obeys that.
+void Release(Unit& unit, int planType) {
+    if (planType != StrikePlan || std::ranges::any_of(GetLatestOrders(unit), IsStrike)) RequestStopKeepingFollow(unit);
     if (!(unit.PatrolEnabledBitscale & RoamingPatrolBit)) return;
     unit.RequestedPatrolBitscale &= ~RoamingPatrolBit;
     RequestPatrolEnabled(unit, unit.PatrolEnabledBitscale & ~RoamingPatrolBit);
@@ -42,6 +49,46 @@ bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
     };
     return std::ranges::all_of(subPlan.Target, isTaken) &&
            std::ranges::all_of(subPlan.GatherTargetPreview(), isTaken, &GatheredUnit::unit);
+}
+
+// What one side of a sub-plan no longer means since its settings were changed. Who has left its area meanwhile, on the
+// plan's errand, is still meant.
+class Unwanted {
+  public:
+    Unwanted(const PlayerAIGroupCollection& now, const GatheredUnits& gatheredBefore, const GatheredUnits& gatheredNow)
+        : m_types(now.AllowedTypes) {
+        for (const GatheredUnit& entry : gatheredBefore) m_before.insert(entry.unit);
+        for (const GatheredUnit& entry : gatheredNow) m_now.insert(entry.unit);
+    }
+
+    bool operator()(const Unit* unit) const {
+        return !m_now.contains(unit) &&
+               (m_before.contains(unit) || m_types.Of(*unit->Type) == TypePriorities::NotListed);
+    }
+    bool HasWithin(float km, const GlobePoint& point) const {
+        return std::ranges::any_of(m_before, [&](const Unit* unit) {
+            return (*this)(unit) && unit->Position.DistanceTo(point) * KmPerRadian < km;
+        });
+    }
+
+  private:
+    TypePriorities m_types;
+    std::unordered_set<const Unit*> m_before, m_now;
+};
+
+// The other strikes of the unit stay as they are timed.
+void DropOrdersAgainst(const Unwanted& targets, Unit& unit, int planType) {
+    OrderList left = GetLatestOrders(unit);
+    auto leadsThere = [&](const UnitOrder& order) {
+        if (order.kind == otGoto) return targets.HasWithin(unit.Type->OccupationRadius, order.point);
+        return IsStrike(order) && order.target && targets(order.target);
+    };
+    if (!left.remove_if(leadsThere)) return;
+    auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
+    if (std::ranges::none_of(left, leadsSomewhere)) return Release(unit, planType);
+    std::swap(unit.CurrentOrder, left);
+    RequestUnitOrder(unit, false);
+    std::swap(unit.CurrentOrder, left);
 }
 
 void EndWave(SubPlanWave& wave) {
@@ -108,10 +155,34 @@ void PlayerAISubPlan::Tick(float dt) {
 void PlayerAISubPlan::Stop(bool replan) {
     if (Started)  // else their orders are the player's own
         for (Unit* unit : Attacker)
-            if (IsOwnAndOperational(*unit)) Release(*unit);
+            if (IsOwnAndOperational(*unit)) Release(*unit, PlanType);
     EndWave(*this);
     PendingCommand = NoCommand;
     if (replan) Command(Replan);
+}
+
+void PlayerAISubPlan::ReleaseLeftOut(int slot) {
+    if (!Started) return;
+    std::erase_if(Attacker, [&](Unit* unit) {
+        if (!(unit->ExcludedFromStrikePlan >> slot & 1)) return false;
+        if (IsOwnAndOperational(*unit)) Release(*unit, PlanType);
+        return true;
+    });
+}
+
+void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
+    if (!Started) return;
+    const Unwanted attackers(Attackers, before.GatherAttackerPreview(), GatherAttackerPreview());
+    const Unwanted targets(Targets, before.GatherTargetPreview(), GatherTargetPreview());
+    for (std::vector<Unit*>* units : {&Target, &CurrentTarget})
+        std::erase_if(*units, [&](const Unit* unit) { return targets(unit); });
+    std::erase_if(Attacker, [&](Unit* unit) {
+        const bool goes = attackers(unit);
+        if (!IsOwnAndOperational(*unit)) return goes;
+        goes ? Release(*unit, PlanType) : DropOrdersAgainst(targets, *unit, PlanType);
+        return goes;
+    });
+    if (ComputeState != Idle) Command(Continue);  // what is being planned still counts with them
 }
 
 void PlayerAISubPlan::ResetRun() {

@@ -88,6 +88,15 @@ TEST_F(Votes, ChangeTheWorldWhenTheyPass) {
     EXPECT_EQ(Relations(3), "-21 2-1 11-");
 }
 
+TEST_F(Votes, WhoHasHadNoTimeToThinkAnswersAtTheEnd) {
+    Relate(0, 1, RelationPartnership);
+    CurrentDiplomacyOverride = ComputersDeclineAll;
+    const VoteRef vote = Begin(VoteAddPolicy, GetAllianceIndex(0), PolicyScience, 0);
+    Finish(vote, 0, 0);
+    CurrentDiplomacyOverride = DiplomacyNormal;
+    EXPECT_TRUE(vote->ended && !vote->passed);
+}
+
 TEST_F(Votes, AnAllianceDecidesWhomItAdmits) {
     Relate(0, 1, RelationPartnership);
     SubmitOffer(MakeOffer(2, 0, {{OfferPartnership, 2}}, {{OfferPartnership, 0}}), SubmitNewOffer);

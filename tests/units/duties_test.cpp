@@ -282,7 +282,7 @@ TEST_F(Duties, TroopsThatPeaceSendsHomeEndTheirPatrol) {
     EXPECT_TRUE(tank.PatrolPoints.empty() && Deciding(tank).PatrolPoints.empty());
 }
 
-TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
+TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     const int other = CityNamed("Cairo").Owner;
     auto relate = [&](int player, int towards, PlayerRelation relation) {
         ClearEventLog();
@@ -300,6 +300,11 @@ TEST_F(Duties, TheJournalTellsOfWarsThatOthersDeclareAndOfPeace) {
     };
     EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfClosedLand); }, 400));
     relate(LocalPlayer, other, RelationWar);
+    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50)) << "declared in his name, since somebody shot at him";
+    relate(LocalPlayer, other, RelationPeace);
+    ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, other); }, 50));
+    ClearEventLog();
+    ChangeRelation(LocalPlayer, other, RelationWar, 0);
     EXPECT_TRUE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
     EXPECT_FALSE(WasTold(2136));
 }

@@ -5,6 +5,8 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
+#include "players/offer_items.h"
+#include "players/offers.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
@@ -250,6 +252,16 @@ TEST_F(War, WhoIsAskedToWithdrawHasToKeepOut) {
         EXPECT_GT(world->players[enemy].ForceWithdrawTick[LocalPlayer], 0);
         EXPECT_LE(world->players[LocalPlayer].ForceWithdrawTick[enemy], 0);
     }
+}
+
+TEST_F(War, WhoExchangesLandLeavesWhatHeGave) {
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    const int madrid = CityNamed("Madrid").RegionIndex, moscow = CityNamed("Moscow").RegionIndex;
+    ApplyOffer(MakeOffer(LocalPlayer, enemy, {{OfferTerritory, madrid}}, {{OfferTerritory, moscow}}));
+    ASSERT_TRUE(Play([&] { return GetRegionByIndex(moscow)->Owner == LocalPlayer; }, 300));
+    Play(20);
+    for (auto [player, other] : {std::pair(enemy, LocalPlayer), {LocalPlayer, enemy}})
+        EXPECT_GT(headWorld->players[player].ForceWithdrawTick[other], 0) << player;
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

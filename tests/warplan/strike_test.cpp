@@ -11,6 +11,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
+#include "warplan/view/plan_panels.h"
 
 namespace {
 
@@ -119,6 +120,59 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
         EXPECT_EQ(plan.Obstacle, obstacle);
         static_cast<SubPlanSettings&>(plan) = usual;
     }
+}
+
+TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    PlayerAISubPlan& first = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    PlayerAISubPlan& second = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    ThePlans.Slots[0]->Name = "Dawn";
+    Run(first, Continue);
+    Run(second, Refresh);
+    EXPECT_EQ(second.Obstacle, StrikeObstacle::AttackersTaken);
+    EXPECT_EQ(second.HolderName, "Dawn");
+    first.Stop(false);
+    silo.ExcludedFromStrikePlan = 2;
+    Run(second, Refresh);
+    EXPECT_EQ(second.Obstacle, StrikeObstacle::AttackersLeftOut);
+    silo.ExcludedFromStrikePlan = 0;
+    referenceWorld->noNukesTimer = 1000000;
+    Run(second, Refresh);
+    EXPECT_EQ(second.Obstacle, StrikeObstacle::WeaponsBanned);
+    second.PlanType = OccupationPlan;
+    second.ResetRun();
+    Run(second, Refresh);
+    EXPECT_EQ(second.Obstacle, StrikeObstacle::NoRegion);
+}
+
+TEST_F(Strikes, WhatIsTakenOutOfARunningPlanIsReleasedAtOnce) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    Unit& spared = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 100));
+    PlayerAISubPlan& subPlan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+    StrategicPlan& plan = *ThePlans.Slots[0];
+    auto strikes = [](const Unit& unit) { return HasOrderOfKind(unit, otAttack); };
+    Run(subPlan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return strikes(silo) && strikes(submarine) && strikes(spared); }));
+
+    spared.ExcludedFromStrikePlan = 1;
+    ApplyPlanExclusions();
+    Frames(30);
+    EXPECT_FALSE(strikes(spared));
+    EXPECT_TRUE(strikes(submarine));
+
+    auto toggle = [&](const char* type, PlayerAIGroupCollection& side) {
+        OpenPlanForEdit(plan);
+        side.ToggleUnitType(Type(type), false);
+        CommitPlanEdit();
+        Frames(30);
+    };
+    toggle("MissileSubmarine", subPlan.Attackers);
+    EXPECT_FALSE(strikes(submarine));
+    EXPECT_TRUE(strikes(silo));
+    toggle("VirtualCity", subPlan.Targets);
+    EXPECT_TRUE(plan.IsRunning());
+    EXPECT_FALSE(strikes(silo));
 }
 
 TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {

@@ -331,12 +331,12 @@ bool DecideComputerVote(const DiplomaticVote& vote, int player) {
     return RandomUnitFloat() * (weights.yes + weights.no) < weights.yes;
 }
 
-void LetComputerPlayersVote(DiplomaticVote& vote) {
+void LetComputerPlayersVote(DiplomaticVote& vote, bool now) {
     if (CurrentDiplomacyOverride == DiplomacyFrozen || vote.type == VoteOther) return;
     for (int i = 0; i < PlayerCount; i++) {
         if (!PlayerTable[i].Active || !PlayerTable[i].AI || vote.HasAnswered(i)) continue;
         if (IsAllianceVote(vote.type) && GetAllianceIndex(i) != vote.alliance) continue;
-        if (RandomShort() % 150 != 11) continue;  // they take their time
+        if (!now && RandomShort() % 150 != 11) continue;  // they take their time
         auto refusal = std::ranges::find_if(refusals, [&](const Refusal& entry) { return entry.IsAbout(vote, i); });
         bool agrees = false;
         if (refusal != refusals.end())

@@ -160,6 +160,7 @@ void Decide(const OfferRef& offer) {
 
     OfferObjections objections;
     bool acceptable = EvaluateOffer(*offer, assessment, objections);
+    offer->AsksTooMuch = objections.refused.size() > objections.replaced.size();
     if (offer->ForcedAccept || CurrentDiplomacyOverride == ComputersAcceptAll) {
         offer->Value = 1;
         acceptable = true;

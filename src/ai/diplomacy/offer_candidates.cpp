@@ -44,8 +44,8 @@ struct Dealing {
     }
 
     bool CanPayReparations() const {
-        return !AtWar() && GetReparationAmount(StateOf(giver), receiver) <= 0 &&
-               GetReparationAmount(StateOf(receiver), giver) <= 0;
+        return !AtWar() && IsOfferItemPossible(OfferContributions, 0, giver, receiver) &&
+               GetReparationAmount(StateOf(giver), receiver) <= 0 && GetReparationAmount(StateOf(receiver), giver) <= 0;
     }
 
     std::vector<int> ListAgreements() const {
@@ -105,9 +105,9 @@ struct Dealing {
 
     std::vector<int> ListVictims() const {
         std::vector<int> players;
-        for (int other = 0; other < PlayerCount && !IsMutualDefenceAlly(giver, receiver); other++)
-            if (PlayerTable[other].Active && other != receiver && !IsAtWarWith(giver, other) &&
-                !IsPermanentAllyOf(giver, other) && !IsCeaseFireActive(giver, other))
+        for (int other = 0; other < PlayerCount; other++)
+            if (other != giver && other != receiver && !IsCeaseFireActive(giver, other) &&
+                IsOfferItemPossible(OfferWar, other, giver, receiver))
                 players.push_back(other);
         return players;
     }

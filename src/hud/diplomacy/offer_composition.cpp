@@ -14,6 +14,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/technology.h"
+#include "state/world_state.h"
 
 namespace {
 
@@ -97,6 +98,13 @@ std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer) {
     for (const OfferItem& item : offer.Requests)
         if (!isToldAlready(item)) add(item, WeGiveText);
     return lines;
+}
+
+std::string WarnOfRefusal(const DiplomaticOffer& offer) {
+    constexpr int MeansWarText = 3888;
+    if (!offer.StartWarIfRejected || IsPeaceTimerActive()) return "";
+    return FormatText(GetUIString(MeansWarText),
+                      FormatWait(std::max<int64_t>(offer.TimeoutTick - displayWorld->tick, 0), true));
 }
 
 void AddGiveItem(OfferComposition& offer, OfferItem item) { AddItem(offer, GiveSide, item); }

@@ -23,6 +23,7 @@
 #include "net/messages/diplomacy.h"
 #include "players/economy/economy.h"
 #include "players/portraits.h"
+#include "players/surrender.h"
 #include "players/votes.h"
 #include "render/map_preview.h"
 #include "rules/units/unit_type.h"
@@ -62,9 +63,12 @@ enum {
     AcceptedText = 3157,
     DeclinedText = 3158,
     CounteredText = 3252,
+    OfferLapsedText = 3693,
+    EndOfPaymentsText = 3884,
+    PartnersMeaningText = 3889,
+    LosesWarText = 3890,
 };
 constexpr int DiplomatAchievement = 58;
-constexpr float MostReparations = 0.3f;  // of a nation's production
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
 
 bool IsFull(const OfferComposition& offer, OfferSide side) { return std::ssize(offer.lists[side]) >= OfferRowLimit; }
@@ -77,8 +81,7 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     const OfferComposition& offer = panel.offer;
     if (IsOfferTypeDisabled(type)) return false;
     if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
-    if (type == OfferContributions && (std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0 ||
-                                       (side == GiveSide && GetReparationTotal(LocalPlayer) >= MostReparations)))
+    if (type == OfferContributions && std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0)
         return false;
     return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
                             : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
@@ -297,6 +300,35 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     }
 }
 
+// With too few people a nation gives up.
+bool WouldLoseWar(const OfferComposition& offer) {
+    if (std::ranges::count(offer.lists[GiveSide], OfferTerritory, &OfferItem::type) == 0) return false;
+    int64_t people = GetCityPopulations(false)[LocalPlayer];
+    for (OfferSide side : {GiveSide, GetSide})
+        for (const OfferItem& item : offer.lists[side])
+            if (const Region* region = item.type == OfferTerritory ? GetRegionByIndex(item.value) : nullptr)
+                for (const City* city : region->Cities) people += (side == GetSide ? 1 : -1) * city->Population[0];
+    return MustGiveUpWith(LocalPlayer, people);
+}
+
+std::string ExplainItem(const DiplomacyPanel& panel) {
+    const DiplomacyHover& hover = panel.hover;
+    int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
+    for (OfferSide side : {GiveSide, GetSide}) {
+        if (hover.itemType[side] == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (hover.item[side] < 0) continue;
+        const OfferItem& item = panel.offer.lists[side][hover.item[side]];
+        if (item.type == OfferCooperationAgreement) agreement = item.value;
+        if (item.type == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (item.type == OfferContributions) return GetUIString(EndOfPaymentsText);
+        if (item.type != OfferWithdrawForces) continue;
+        const std::string units =
+            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
+        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+    }
+    return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
+}
+
 // What the thing under the mouse means; empty for what speaks for itself.
 std::string ExplainHovered(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
@@ -307,24 +339,18 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
     };
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
         std::string words;
-        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother))
-            words = GetUIString(OthersLapseText);
+        auto add = [&](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
+        if (WouldLoseWar(panel.offer)) add(LosesWarText);
+        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
-            words += (words.empty() ? "" : ". ") + std::string(GetUIString(OnePartnershipText));
+            add(OnePartnershipText);
         return words;
     }
-    if (hover.closedItem >= 0) return ExplainClosedItem(hover.closedItem, panel.player);
-    int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
-    for (OfferSide side : {GiveSide, GetSide}) {
-        if (hover.item[side] < 0) continue;
-        const OfferItem& item = panel.offer.lists[side][hover.item[side]];
-        if (item.type == OfferCooperationAgreement) agreement = item.value;
-        if (item.type != OfferWithdrawForces) continue;
-        const std::string units =
-            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
-        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+    if (hover.offerButton == DeclineOfferButton) {
+        const OfferRef offer = FindOfferById(panel.offer.loadedOffer);
+        return offer ? WarnOfRefusal(*offer) : "";
     }
-    return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
+    return hover.closedItem >= 0 ? ExplainClosedItem(hover.closedItem, panel.player) : ExplainItem(panel);
 }
 
 // ---- Buttons ----
@@ -409,16 +435,18 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
 
 }  // namespace
 
-void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint) {
+void ShowOfferAnswerInPanel(int state, int hint) {
     constexpr int Size = 8;
     static int answers = 0;
+    const bool countered = state == OfferCountered;
     DiplomacyPanel& panel = TheHud().diplomacy;
     panel.offer = {};
-    TimedMessage& message = *ShowTimedMessage(GetUIString(accepted    ? AcceptedText
-                                                          : countered ? CounteredText
-                                                                      : DeclinedText),
-                                              hint ? GetUIString(hint) : "", {}, Size);
-    message.color = accepted ? PaletteGood : countered ? PaletteWarning : WarColour;
+    const int text = state == OfferAccepted    ? AcceptedText
+                     : countered               ? CounteredText
+                     : state == OfferCancelled ? OfferLapsedText
+                                               : DeclinedText;
+    TimedMessage& message = *ShowTimedMessage(GetUIString(text), hint ? GetUIString(hint) : "", {}, Size);
+    message.color = state == OfferAccepted ? PaletteGood : state == OfferDeclined ? WarColour : PaletteWarning;
     message.expiry = UITick + (countered ? 120 : 240);
     message.positioned = true;
     message.x = panel.answerPlace.x;

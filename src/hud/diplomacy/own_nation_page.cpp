@@ -44,8 +44,8 @@ enum {
     WePayText = 3165,
     AlliancePolicyText = 3201,
     DefconText = 3246,
-    BoundToCeaseFireText = 3250,
-    LeaveToEndText = 3251,
+    PaymentsLastText = 3250,
+    AllianceLastsText = 3251,
 };
 constexpr int SpyOptions[] = {0, 1, 2, 4, 5, 6, 3};  // bits; stealing stands next to what is stolen
 
@@ -73,14 +73,14 @@ std::vector<PickEntry> ListTechnologiesToSteal() {
 
 // Both give their lower edge.
 float DrawSpyTargets(float x, float y, float width, DiplomacyHover& hover) {
-    constexpr int IdleSpiesText = 3735, OnlyAlliesText = 3750;
+    constexpr int IdleSpiesText = 3735, OnlyAlliesText = 3750, PartnersChosenText = 3886;
     const PlayerChooser chooser = MakeSpyChooser();
     if (chooser.IsEmpty()) return y + WriteWrapped(x, y, width, GetUIString(OnlyAlliesText), 2, PaletteDim);
     hover.spyTarget = chooser.Draw(x, y, width);
     y += chooser.Measure();
-    if ((chooser.mask & GetActivePlayerMask()) != 0) return y;
-    Write(x, y, GetUIString(IdleSpiesText), 2, PaletteWarning);
-    return y + LineHeight(2);
+    const uint32_t chosen = chooser.mask & GetActivePlayerMask();
+    if (chosen & ~GetAllyMask(LocalPlayer)) return y;
+    return y + WriteWrapped(x, y, width, GetUIString(chosen ? PartnersChosenText : IdleSpiesText), 2, PaletteWarning);
 }
 float DrawEspionage(const Box& page, DiplomacyPanel& panel) {
     const PlayerWorldState& state = GetLocalPlayerState();
@@ -176,13 +176,13 @@ AgreementCell DescribePayment(int payer, int payee, bool bindable) {
     if (debt == debts.end()) return {};
     const bool bound = bindable && (IsCeaseFireActive(payer, payee) || displayWorld->tick < debt->renewalTick);
     return {true, FormatText("%d%%", std::clamp(5 * int(std::lround(20 * debt->amount)), 5, 25)),
-            bound ? BoundToCeaseFireText : 0};
+            bound ? PaymentsLastText : 0};
 }
 
 AgreementCell DescribeAgreement(int other, int column) {
     if (column == WePayColumn) return DescribePayment(LocalPlayer, other, true);
     if (column == TheyPayColumn) return DescribePayment(other, LocalPlayer, false);
-    if (column == AllianceColumn) return {IsPermanentAllyOf(LocalPlayer, other), "", LeaveToEndText};
+    if (column == AllianceColumn) return {IsPermanentAllyOf(LocalPlayer, other), "", AllianceLastsText};
     const bool policy = IsAlliedWith(LocalPlayer, other) && AllianceHasPolicy(LocalPlayer, column);
     return {HasAgreementWith(LocalPlayer, other, column), "", policy ? AlliancePolicyText : 0};
 }

@@ -245,9 +245,16 @@ void OfferChoice(DiplomacyPanel& panel, PickList& list, const Box& box, const st
 
 int GetDiplomacyPanelPlayer() { return IsBottomPanelOpen() ? TheHud().diplomacy.player : -1; }
 
+// What the player has put together and not sent; offers that have come or are on their way lie in the panel too.
+static bool IsWritingOffer(const OfferComposition& offer) {
+    if (offer.IsEmpty() || offer.received) return false;
+    const OfferRef loaded = FindOfferById(offer.loadedOffer);
+    return offer.loadedOffer < 0 || (loaded && loaded->ReceivingSide == LocalPlayer);
+}
+
 void ChooseFirstDiplomacyPage(DiplomacyPanel& panel, int player) {
     if (!IsDiplomacyAllowed()) player = LocalPlayer;
-    if (player < 0 && LocalPlayer >= 0 && panel.offer.IsEmpty()) {
+    if (player < 0 && LocalPlayer >= 0 && !IsWritingOffer(panel.offer)) {
         if (const OfferRef offer = FindOfferToShow(LocalPlayer))
             player = offer->OfferingSide;
         else if (LocalVotePending())

@@ -9,8 +9,8 @@ struct InputRecord;
 struct OfferItem;
 
 // ---- For the offers ----
-int GetDiplomacyPanelPlayer();                                         // whom the open panel shows; -1 for nobody
-void ShowOfferAnswerInPanel(bool accepted, bool countered, int hint);  // a text, 0 for none
+int GetDiplomacyPanelPlayer();                     // whom the open panel shows; -1 for nobody
+void ShowOfferAnswerInPanel(int state, int hint);  // of the offer; a text, 0 for none
 
 // ---- For the HUD ----
 void ChooseFirstDiplomacyPage(DiplomacyPanel& panel, int player);  // -1: whatever waits for an answer

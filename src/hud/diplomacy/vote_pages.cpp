@@ -63,6 +63,16 @@ std::vector<PickEntry> ListPlayers(bool (*fits)(int player)) {
 bool CanBeAdmitted(int player) {
     return CountPartners(player) <= 1 && !(GetCombinedEnemyMask(LocalPlayer) >> player & 1);
 }
+// A treaty goes on among partners, and our troops stop at the other's border until it ends.
+std::vector<PickEntry> ListNationsToAdmit() {
+    constexpr int TreatyText = 3140;
+    std::vector<PickEntry> entries = ListPlayers(CanBeAdmitted);
+    for (PickEntry& entry : entries) {
+        const int64_t left = GetLocalPlayerState().CeaseFire[entry.value] - displayWorld->tick;
+        if (left > 0) entry.text += ". " + FormatText(GetUIString(TreatyText), FormatWait(left, true));
+    }
+    return entries;
+}
 bool CanBeExpelled(int player) {
     return !IsPeaceTimerActive() && IsAlliedWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
            CountAllies(LocalPlayer) >= 3;
@@ -205,7 +215,7 @@ std::vector<PickEntry> ListVoteSubjects(int voteType) {
         case VoteExpelMember:
             return ListPlayers(CanBeExpelled);
         case VoteAdmitPartner:
-            return ListPlayers(CanBeAdmitted);
+            return ListNationsToAdmit();
         case VoteMerger:
             return ListOtherAlliances();
         case VoteBanMissiles:

@@ -321,6 +321,7 @@ std::string NameTargets(int32_t classes) {
 // What one compares before buying.
 void AddFigures(Column& column, const UnitType& type, int player) {
     if (const MissileType* missile = type.CompanionMissile) {
+        if (IsBannedByTreaty(missile)) column.AddText(GetUIString(BannedByTreatyText), 2, PaletteWarning);
         column.AddValue(DescribedRangeText, GetProjectedValue(*missile, RangeProperty, player));
         column.AddValue(DescribedLeastRangeText, GetProjectedValue(*missile, MinRangeProperty, player));
         column.AddValue(DescribedSpeedText,
@@ -352,6 +353,8 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 }
 
 }  // namespace
+
+bool IsBannedByTreaty(const MissileType* missile) { return missile && missile->ChosenInWorld[0]; }
 
 Launchers ListLaunchers(const MissileType& missile, int player) {
     Launchers launchers;

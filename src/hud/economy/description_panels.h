@@ -1,7 +1,11 @@
 #pragma once
 
+struct MissileType;
 struct Technology;
 struct UnitType;
+
+constexpr int BannedByTreatyText = 3238;
+bool IsBannedByTreaty(const MissileType* missile);  // or by the rules of the game; null is not
 
 // With a technology the panel shows it; with null the last one fades.
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player);

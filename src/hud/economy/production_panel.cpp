@@ -9,6 +9,7 @@
 #include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/fonts.h"
+#include "hud/economy/description_panels.h"
 #include "hud/hud_parts.h"
 #include "hud/units/info_panel_rows.h"
 #include "players/economy/economy.h"
@@ -189,6 +190,7 @@ void AddNodeText(NodeText& text, const Node& node) {
     const UnitType& type = *node.type;
     text.AddLine(NameOf(type), 4, node.state == Node::Buildable ? PaletteTitle : PaletteRed);
     if (node.state == Node::NeedsProducer) text.AddLine(DescribeProducers(type), 2, InfoValueColour);
+    if (IsBannedByTreaty(type.CompanionMissile)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
     if (node.state == Node::Buildable && LacksRoomForMore(type))
         text.AddLine(GetUIString(NoMoreRoomText), 2, PaletteWarning);
     text.AddIcons(CarriesText, ListGuests(type, false));

@@ -8,6 +8,7 @@
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "hud/economy/description_panels.h"
 #include "hud/economy/research_queue.h"
 #include "hud/economy/research_tree.h"
 #include "hud/hud_parts.h"
@@ -108,9 +109,10 @@ std::vector<OrderRun> ListOrderRuns(const ConstructionQueue& queue) {
 
 void DescribeHoveredOrder(const OrderRun& run, const Box& scope) {
     const ConstructionItem& item = *run.first;
+    std::string name = item.unitType ? NameOf(*item.unitType) : NameOf(*item.missileType);
+    if (IsBannedByTreaty(item.missileType)) name += std::string(": ") + GetUIString(BannedByTreatyText);
     FinishLayer();
-    WritePlate(scope.CentreX(), scope.y - LineHeight(2) / 2,
-               item.unitType ? NameOf(*item.unitType) : NameOf(*item.missileType), 2, PaletteTitle);
+    WritePlate(scope.CentreX(), scope.y - LineHeight(2) / 2, name, 2, PaletteTitle);
     if (IsShiftDown()) return;
     float y = scope.CentreY() - LineHeight(0);
     if (IsHintShown(UsageCounter::CQShift)) WriteHint(scope.CentreX(), y, ToFrontHintText);
@@ -123,6 +125,7 @@ void DrawOrderRun(const OrderRun& run, const Box& scope, int64_t ticks, float al
     PaintScope(CES_Bld_Frame, scope, nullptr, 0, alpha);
     if (item.remainingCost < item.totalCost) PaintScopeProgress(scope, 1 - item.remainingCost / item.totalCost);
     PaintFitted(GetIcon(item), scope.Scaled(GetScopeIconPart(item.missileType)), Faded(alpha));
+    if (IsBannedByTreaty(item.missileType)) PaintFitted(Skin(Green_Disable_Sign), scope.Scaled(0.5f), Faded(alpha));
     WriteTime(scope, ticks, alpha);
     if (run.count > 1 && alpha > 0.5f)
         WriteCountBadge({scope.x, scope.y, 0.3f * scope.width, 0.3f * scope.height}, run.count, 1.1f);

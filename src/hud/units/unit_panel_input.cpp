@@ -95,7 +95,7 @@ void TogglePlanExclusion(const GameHud& hud, Unit& subject, int plan) {
     CountUsage(UsageCounter::ExcludeFromPlan);
     for (Unit* unit : ListAffectedUnits(hud, subject, UsageCounter::ShiftToMassExcludeFromPlan, AnyForm))
         SetBits(unit->ExcludedFromStrikePlan, 1 << plan, on);
-    MarkPlansForRecount();
+    ApplyPlanExclusions();
 }
 
 void ToggleDisplayFlag(const GameHud& hud, Unit& subject, bool Unit::*flag, UsageCounter counter) {

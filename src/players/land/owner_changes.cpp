@@ -1,5 +1,7 @@
 #include "players/land/owner_changes.h"
 
+#include <set>
+
 #include "core/threads/world_slot.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
@@ -120,10 +122,12 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
 
     if (!job.hasList) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);
-    } else if (headWorld && !changed.empty()) {
-        auto [region, oldOwner] = changed.front();
-        if (region->IsOwned() && oldOwner >= 0 && !IsAlliedWith(oldOwner, region->Owner))
-            RequestForceWithdraw(oldOwner, region->Owner);
+    } else if (headWorld) {
+        std::set<std::pair<int, int>> leaving;  // both sides when land was exchanged
+        for (auto [region, oldOwner] : changed)
+            if (region->IsOwned() && oldOwner >= 0 && !IsAlliedWith(oldOwner, region->Owner))
+                leaving.emplace(oldOwner, region->Owner);
+        for (auto [oldOwner, owner] : leaving) RequestForceWithdraw(oldOwner, owner);
     }
 }
 

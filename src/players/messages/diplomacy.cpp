@@ -23,19 +23,20 @@ bool IsTooLateFor(int player, int other) { return IsGivingUp(player) || IsGiving
 
 // ---- Relations ----
 
-// Tells people of war and peace, those among them whom an alliance draws in. Who declares a war knows of it.
+// Tells people of war and peace, those among them whom an alliance draws in. Who has asked for a war knows of it;
+// others declare it without a word, when they are shot at or stand by their allies.
 class WarNews {
   public:
     WarNews() {
         for (int i = 0; i < PlayerCount; i++) m_enemies[i] = GetEnemyMask(i);
     }
-    void Tell(int declarer) const {
+    void Tell(int asker) const {
         constexpr int warDeclared = 2136, peaceMade = 2162;
         for (int i = 0; i < PlayerCount; i++) {
             if (!IsActiveHuman(i)) continue;
             const uint32_t enemies = GetEnemyMask(i);
             // The value names those whom it concerns.
-            if (const uint32_t newEnemies = enemies & ~m_enemies[i]; newEnemies && i != declarer)
+            if (const uint32_t newEnemies = enemies & ~m_enemies[i]; newEnemies && i != asker)
                 SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, int(newEnemies));
             if (const uint32_t former = m_enemies[i] & ~enemies)
                 SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, int(former));
@@ -46,7 +47,7 @@ class WarNews {
     ByPlayer<uint32_t> m_enemies;
 };
 
-void ApplyRelation(int player, int other, int level, int parameter) {
+void ApplyRelation(int player, int other, int level, int parameter, int asker = -1) {
     if (level == CeaseFireLevel) return ExtendCeaseFire(player, other, parameter);
     const WarNews news;
     bool sharesContacts = true;
@@ -60,7 +61,7 @@ void ApplyRelation(int player, int other, int level, int parameter) {
     }
     if (sharesContacts) ResetContactSchedules();
     ResetOccupationContacts();  // pairs at peace aren't kept
-    if (InHeadWorld()) news.Tell(player);
+    if (InHeadWorld()) news.Tell(asker);
 }
 
 constexpr MessageKind DiplomacyKinds[] = {
@@ -95,7 +96,7 @@ bool RelationChange::Allows(int sender) const {
 
 void RelationChange::Answer(const MessageSender&) {
     if (IsTooLateFor(player, other)) return;
-    Apply();
+    ApplyRelation(player, other, level, parameter, player);
     Tell(*this);
 }
 

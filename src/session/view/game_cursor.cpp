@@ -89,12 +89,13 @@ int FindBesiegingPartner(const Unit* target) {
 
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
-    if (IsPeaceTimerActive())
-        ShowWarning(FormatPeaceCountdownText());
-    else if (BeginsWar(target))
-        ShowWarning(FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName));
-    else if (const int partner = FindBesiegingPartner(target); partner >= 0)
-        ShowWarning(FormatText(GetUIString(HitsPartnerText), PlayerTable[partner].ResolvedName));
+    std::string words = FormatPeaceCountdownText();
+    auto add = [&](int text, int player) {
+        words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
+    };
+    if (BeginsWar(target)) add(MeansWarText, target->Owner);
+    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsPartnerText, partner);
+    if (!words.empty()) ShowWarning(words);
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
@@ -240,14 +241,6 @@ void FlashClickHint(int cursor) {
     CursorTooltip.color2 = UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim;
 }
 
-void ChooseCursor() {
-    const std::list<OrderPreview>& previews = GetOrderPreviews();
-    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
-    SetMouseCursor(cursor);
-    TellOfChosenButton();
-    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
-}
-
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     const auto left = float(from.x), top = float(from.y), right = float(to.x), bottom = float(to.y);
     BatchFilledRect(left, top, right, bottom, ScaledColor(PaletteCold, 0.1f));
@@ -287,6 +280,14 @@ void UpdateTargetHintText(const Unit* hovered) {
         else if (command == CursorAttack)
             ShowRefusal(ExplainTreatyAt(unit->Owner, *point));
     }
+}
+
+void ChooseCursor() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
+    SetMouseCursor(cursor);
+    TellOfChosenButton();
+    if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }
 
 void DrawCursorAndFrameEnd(bool pointerOnHud) {

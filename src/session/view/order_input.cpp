@@ -39,6 +39,7 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
 
 namespace {
 
@@ -203,6 +204,13 @@ void TellOfReturnToLeader(const std::vector<Unit*>& units) {
     });
     if (member != units.end())
         CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+}
+
+void TellOfReturnToPlan(const std::vector<Unit*>& units) {
+    constexpr int BackToPlanText = 3883;
+    for (const Unit* unit : units)
+        if (const StrategicPlan* plan = FindPlanWithWaveFor(*unit))
+            return CommentClick(FormatText(GetUIString(BackToPlanText), plan->GetDisplayName()));
 }
 
 float GetSiegeReach(const Unit& troop, const Unit& city) {
@@ -455,12 +463,13 @@ static void Issue(std::list<OrderPreview> previews) {
         if (last.kind == otLaunchAircraft && last.subject) TellOfHarmlessFlight(*last.subject, last.target);
     }
     TellOfReturnToLeader(sent);
+    TellOfReturnToPlan(sent);
     TellOfCitiesLeft(sent, target);
 }
 
 bool BeginsWar(const Unit* target) {
     return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
-           IsAtPeaceWith(LocalPlayer, target->Owner) && CanDeclareWar(LocalPlayer, target->Owner);
+           IsAtPeaceWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner);
 }
 
 void IssuePreviewOrders() {
@@ -497,6 +506,7 @@ void IssueOrdersAtCursor() {
     }
     if (answered) {
         TellOfReturnToLeader(units);
+        TellOfReturnToPlan(units);
         TellWhyNoSiege(*units.front(), *cursor);
         TellOfCitiesLeft(units, *cursor);
     } else if (!refusal.empty()) {

@@ -20,14 +20,15 @@ void Open(StrategicPlan& plan) {
 void Restore(StrategicPlan& plan, const StrategicPlan& before) {
     auto now = std::move(plan.SubPlans);
     plan.CopyFrom(before);
-    for (size_t i = 0; i < plan.SubPlans.size(); i++) {
-        std::unique_ptr<PlayerAISubPlan>& subPlan = plan.SubPlans[i];
-        if (i < now.size() && now[i]->Started) {
-            static_cast<SubPlanSettings&>(*now[i]) = *subPlan;
-            subPlan = std::move(now[i]);
-        } else if (subPlan->Started) {
-            subPlan->ForgetWave();
-        }
+    for (const auto& subPlan : plan.SubPlans)
+        if (subPlan->Started) subPlan->ForgetWave();
+    for (auto& running : now) {
+        if (!running->Started || running->PlaceInBackup < 0) continue;
+        std::unique_ptr<PlayerAISubPlan>& subPlan = plan.SubPlans[size_t(running->PlaceInBackup)];
+        const SubPlanSettings edited = *running;
+        static_cast<SubPlanSettings&>(*running) = *subPlan;
+        running->ReleaseUnwanted(edited);
+        subPlan = std::move(running);
     }
 }
 
@@ -43,7 +44,6 @@ StrategicPlan* OpenNewPlan() {
     const auto slot = std::ranges::find(ThePlans.Slots, nullptr, &std::unique_ptr<StrategicPlan>::get);
     if (slot == ThePlans.Slots.end()) return nullptr;
     *slot = std::make_unique<StrategicPlan>();
-    (*slot)->SubPlans.front()->AimAtEnemies();
     Open(**slot);
     return slot->get();
 }
@@ -52,12 +52,16 @@ void OpenPlanForEdit(StrategicPlan& plan) {
     Open(plan);
     ThePlans.PlanBackup = std::make_unique<StrategicPlan>();
     ThePlans.PlanBackup->CopyFrom(plan);
+    for (size_t i = 0; i < plan.SubPlans.size(); i++) plan.SubPlans[i]->PlaceInBackup = int(i);
 }
 
 void CommitPlanEdit() {
     StrategicPlan* plan = ThePlans.OpenPlan;
     if (!plan) return;
     if (!plan->IsRunning()) plan->CommandAll(PlayerAISubPlan::Refresh);
+    for (const auto& subPlan : plan->SubPlans)
+        if (ThePlans.PlanBackup && subPlan->PlaceInBackup >= 0)
+            subPlan->ReleaseUnwanted(*ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)]);
     if (const auto nameBox = std::move(GetPanelState(*plan).nameBox)) plan->Rename(nameBox->text);
     GetPanelState(*plan).hover = {};
     Close();

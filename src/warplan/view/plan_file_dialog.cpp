@@ -29,6 +29,7 @@ void ShowPlanFileDialog(bool save) {
         if (!WritePlanFile(*plan, choice->path, choice->name))
             ShowErrorPopup("%s", FormatText(GetUIString(CannotSaveText), choice->path).c_str());
     } else if (choice->path.empty()) {
+        plan->StopAll(false);
         for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
     } else if (!ReadPlanFile(*plan, choice->path)) {
         ShowTimedMessage(GetUIString(BadFileText), 8)->background = true;

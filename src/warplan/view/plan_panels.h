@@ -29,6 +29,6 @@ struct PlanBadge {
     std::string name;
 };
 std::vector<PlanBadge> ListPlansUsingType(const UnitType& type);  // in any of its forms; the last slot first
-void MarkPlansForRecount();                                       // a unit was left out of one, or taken back
+void ApplyPlanExclusions();                                       // a unit was left out of one, or taken back
 
 void ShowPlanFileDialog(bool save);  // for the open plan

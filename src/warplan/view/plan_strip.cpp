@@ -40,7 +40,7 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
-constexpr int FirstObstacleText = 3664;
+constexpr int ObstacleTexts[] = {0, 3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671, 3526, 3882};
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -67,10 +67,11 @@ bool AwaitsFirstSight(const StrategicPlan& plan) {
 
 // It runs, but has nothing to do; not so while its strikes are under way.
 bool IsIdle(const StrategicPlan& plan) {
-    return plan.GetTimeLeft() < 0 && std::ranges::none_of(plan.SubPlans, [](const auto& subPlan) {
-               return subPlan->ComputeState != PlayerAISubPlan::Idle ||
-                      subPlan->Obstacle == StrikeObstacle::AllUnderAttack;
-           });
+    return std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) {
+        if (subPlan->Obstacle == StrikeObstacle::WeaponsBanned) return true;
+        return subPlan->Duration <= 0 && subPlan->ComputeState == PlayerAISubPlan::Idle &&
+               subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
+    });
 }
 
 void DrawButton(const StrategicPlan& plan, const Box& box) {
@@ -100,10 +101,14 @@ std::string GetText(MenuOption option, const StrategicPlan& plan) {
 
 // Why it strikes nothing; empty when it does, or is still being worked out.
 std::string ExplainNoStrike(const StrategicPlan& plan) {
-    if (plan.GetTimeLeft() >= 0 || AwaitsFirstSight(plan)) return {};
-    for (const auto& subPlan : plan.SubPlans)
-        if (subPlan->Obstacle != StrikeObstacle::None && subPlan->ComputeState == PlayerAISubPlan::Idle)
-            return GetUIString(FirstObstacleText + int(subPlan->Obstacle) - int(StrikeObstacle::NoAttackers));
+    if (AwaitsFirstSight(plan)) return {};
+    const bool hasOrders = plan.GetTimeLeft() >= 0;
+    for (const auto& subPlan : plan.SubPlans) {
+        const StrikeObstacle obstacle = subPlan->Obstacle;
+        if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
+        if (!hasOrders || obstacle == StrikeObstacle::WeaponsBanned)
+            return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
+    }
     return {};
 }
 
@@ -279,7 +284,10 @@ std::vector<PlanBadge> ListPlansUsingType(const UnitType& type) {
     return badges;
 }
 
-void MarkPlansForRecount() {
-    for (StrategicPlan* plan : ThePlans.List()) plan->ReplanCountdown = 0;
+void ApplyPlanExclusions() {
+    for (StrategicPlan* plan : ThePlans.List()) {
+        for (const auto& subPlan : plan->SubPlans) subPlan->ReleaseLeftOut(GetPlanSlotIndex(*plan));
+        plan->ReplanCountdown = 0;
+    }
     WriteReconnectPlans();
 }

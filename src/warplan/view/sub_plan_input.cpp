@@ -54,10 +54,10 @@ bool ClickList(StrategicPlan& plan) {
     const PlanPanelHover& hover = state.hover;
     if (hover.deleteIcon) {
         if (hover.row == state.selected) SelectSubPlan(state, nullptr);
+        hover.row->Stop(false);
         std::erase_if(plan.SubPlans, [&](const auto& subPlan) { return subPlan.get() == hover.row; });
     } else if (hover.addButton) {
         PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
-        added.AimAtEnemies();
         SelectSubPlan(state, &added);
         RaiseTutorialEvent("PLAN ELEMENT ADDED");
     } else if (hover.planType) {

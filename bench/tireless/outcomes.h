@@ -1,0 +1,339 @@
+#pragma once
+
+#include <array>
+#include <list>
+#include <map>
+
+#include "click.h"
+#include "core/text/tick_text.h"
+#include "net/messages/events.h"
+#include "session/event_monitor.h"
+#include "session/view/refusals.h"
+#include "state/units/unit_lookup.h"
+#include "state/world_events.h"
+#include "units/orders/cursor.h"
+
+// What comes of the orders of the tireless player while time goes on: who does what he was told, who waits for ever,
+// what the journal says of it, and at whom is fired.
+
+// An order that the game accepted.
+struct Promise {
+    std::string how{};
+    uint32_t unit = 0, target = 0, subject = 0;
+    int kind = otNone;
+    const UnitType* type = nullptr;     // its form
+    GlobePoint point{}, destination{};  // of a landing both differ
+    int64_t given = 0, announced = -1, ended = -1;
+    GlobePoint lastPlace{};  // while it had the order
+    GlobePoint lastPlaceOfTarget{};
+    float timeLeft = 0;
+    int64_t lastMove = 0;
+};
+
+class Outcomes {
+  public:
+    Outcomes() { s_now = this; }
+    ~Outcomes() { s_now = nullptr; }
+    Outcomes(const Outcomes&) = delete;
+    Outcomes& operator=(const Outcomes&) = delete;
+
+    // Once: to every shot and its victims.
+    static void Listen() {
+        Happened.missileFired.Tell([](const Unit& missile, const Unit* target) {
+            if (s_now) s_now->JudgeShot(missile, target);
+        });
+        Happened.peopleKilled.Tell([](const StrikeFacts& facts, const Unit& city, int killed) {
+            if (s_now && killed > 0 && facts.attacker == LocalPlayer && city.Owner != LocalPlayer)
+                s_now->JudgeKilling(facts, city, killed);
+        });
+    }
+
+    // After each frame.
+    void Watch() {
+        std::erase_if(m_promises, [&](Promise& promise) { return IsSettled(promise); });
+        m_promises.splice(m_promises.end(), m_landed);
+        for (int other = 0; other < PlayerCount; other++)
+            if (other != LocalPlayer && IsAtWarWith(LocalPlayer, other) &&
+                !std::exchange(m_atWar[size_t(other)], true) &&
+                FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
+                Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
+        ReadJournal();
+        if (FreeMatch::Tick() >= m_nextRound) LookForForgotten();
+    }
+
+    void Note(const Click& click) {
+        for (const auto& [unit, order] : click.given) {
+            m_lastOrder[unit->UID] = "click " + std::to_string(TheComplaints.click) + " " + click.how;
+            if (order.opt & OrderLaunchWaypoint && order.kind == otLaunchAircraft) continue;
+            m_promises.push_back({.how = click.how,
+                                  .unit = unit->UID,
+                                  .target = GetUnitUIDOrZero(order.target),
+                                  .subject = GetUnitUIDOrZero(order.subject),
+                                  .kind = order.kind,
+                                  .type = unit->Type,
+                                  .point = order.point,
+                                  .destination = FindDestination(click, order),
+                                  .given = FreeMatch::Tick(),
+                                  .announced = unit == click.timed ? click.pointer.GetArrival() : -1,
+                                  .lastPlace = unit->Position,
+                                  .lastMove = FreeMatch::Tick()});
+        }
+    }
+    void NoteLoading(const Unit& unit) {
+        m_loading[unit.UID] = {FreeMatch::Tick() + ForEver / 2, "click " + std::to_string(TheComplaints.click)};
+    }
+    void NoteMood() {
+        m_moodTick = FreeMatch::Tick();
+        for (int other = 0; other < PlayerCount; other++) m_atWar[size_t(other)] = IsAtWarWith(LocalPlayer, other);
+    }
+
+    bool IsBusy(const Unit& unit) const {
+        return std::ranges::any_of(m_promises, [&](const Promise& promise) {
+            return promise.unit == unit.UID || promise.target == unit.UID || promise.subject == unit.UID;
+        });
+    }
+    // By what he has just done himself.
+    void ForgetWhatIsReplaced() {
+        std::erase_if(m_promises, [](const Promise& promise) {
+            const Unit* unit = FindUnitByUID(promise.unit);
+            const Unit* partner = promise.kind == otBoard ? FindUnitByUID(promise.target) : nullptr;
+            return !unit || !FindOrder(*unit, promise) ||
+                   (partner && partner->PendingOrders && !HasOrderOfKind(*partner->PendingOrders, otBoard));
+        });
+    }
+
+  private:
+    static constexpr int64_t Minute = 3600, ForEver = 10 * Minute;
+    static constexpr int64_t AfterTheEnd = 60,
+                             AfterAnAttack = 900;  // ticks until the journal has told of it, and the missile flies
+    static constexpr float ArrivedKm = 30;         // in a group not everybody has the very point
+
+    static GlobePoint FindDestination(const Click& click, const UnitOrder& order) {
+        GlobePoint destination = order.point;
+        for (const GivenOrder& given : click.given)
+            if (order.subject && given.order.subject == order.subject) destination = given.order.point;
+        return destination;
+    }
+    static const UnitOrder* FindOrder(const Unit& unit, const Promise& promise) {
+        for (const UnitOrder& order : GetLatestOrders(unit))
+            if (order.kind == promise.kind && GetUnitUIDOrZero(order.target) == promise.target &&
+                GetUnitUIDOrZero(order.subject) == promise.subject &&
+                (order.target || KmBetween(order.point, promise.point) < ArrivedKm))
+                return &order;
+        return nullptr;
+    }
+
+    // ---- The ends of orders ----
+
+    bool IsSettled(Promise& promise) {
+        const Unit* unit = FindUnitByUID(promise.unit);
+        if (!unit || !IsAlive(*unit) || unit->Owner != LocalPlayer) return true;
+        const int64_t now = FreeMatch::Tick();
+        if (const UnitOrder* order = FindOrder(*unit, promise)) {
+            promise.ended = -1;
+            return HasStoodForEver(promise, *unit, *order);
+        }
+        if (promise.ended < 0) promise.ended = now;
+        if (now < promise.ended + (promise.kind == otAttack ? AfterAnAttack : AfterTheEnd)) return false;
+        JudgeEnd(promise, *unit);
+        return true;
+    }
+
+    static bool HasStoodForEver(Promise& promise, const Unit& unit, const UnitOrder& order) {
+        const int64_t now = FreeMatch::Tick();
+        const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
+        const GlobePoint& other = target ? target->Position : unit.Position;
+        if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
+            std::exchange(promise.timeLeft, order.compl_) != order.compl_)
+            promise.lastMove = now;
+        promise.lastPlace = unit.Position;
+        promise.lastPlaceOfTarget = other;
+        if (now - promise.lastMove < ForEver || promise.kind == otFollow || promise.kind == otPatrolPoint) return false;
+        if (ExplainWait(unit).empty())
+            Complain(std::string("waits for ever: ") + OrderNames[promise.kind] + " of " + unit.Type->Name,
+                     Describe(unit) + " with" + DescribeArms(unit) + (target ? ", and " + Describe(*target) : "") +
+                         " after " + promise.how);
+        return true;
+    }
+
+    void JudgeEnd(const Promise& promise, const Unit& unit) {
+        std::string news;
+        bool saysDone = false;
+        for (size_t i = 0; i < std::min<size_t>(EventLog.size(), 200); i++) {
+            const EventLogEntry& entry = EventLog[i];
+            if (entry.tick < promise.given) continue;
+            const bool isAbout = entry.about.unit == &unit || entry.about.unit2 == &unit;
+            // Like ones stand there once, for the first of them.
+            if (!isAbout && (entry.count == 1 || entry.text.find(GetDisplayName(unit)) == entry.text.npos)) continue;
+            if (entry.code == OrdersDoneEvent && entry.about.value == CarriedOut) saysDone = true;
+            news += "\"" + entry.text + "\" ";
+        }
+        const std::string kind = std::string(OrderNames[promise.kind]) + " of " + unit.Type->Name;
+        const std::string miss = FindMiss(promise, unit);
+        if (miss.empty()) return JudgeSuccess(promise, unit, kind);
+        const std::string what = Describe(unit) + " " + miss +
+                                 (promise.given < m_moodTick ? "; nations have changed sides" : "") + "; journal " +
+                                 news + "after " + promise.how;
+        if (saysDone)
+            Complain("\"carried out\", but not: " + kind, what);
+        else if (news.empty())
+            Complain("ended without a word: " + kind, what);
+    }
+
+    void JudgeSuccess(const Promise& promise, const Unit& unit, const std::string& kind) {
+        if (promise.kind == otDisassemble) {
+            const GlobePoint& place = unit.Position;
+            const PlacementObstacle obstacle = FindPlacementObstacle(unit, place.mapX, place.mapY, unit.Owner, &unit);
+            if (obstacle != PlacementObstacle::None)
+                Complain("a building stands where none may",
+                         GetDisplayName(unit) + ": " + ExplainObstacle(obstacle, place) + " after " + promise.how);
+        }
+        // Who was put ashore goes on to where the click was.
+        const Unit* landed = promise.kind == otLaunchAircraft ? FindUnitByUID(promise.subject) : nullptr;
+        if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap)
+            m_landed.push_back({.how = promise.how,
+                                .unit = landed->UID,
+                                .kind = otGoto,
+                                .point = promise.destination,
+                                .given = promise.given,
+                                .lastPlace = landed->Position,
+                                .lastMove = FreeMatch::Tick()});
+        if (promise.announced < 0 ||
+            (promise.kind != otGoto && promise.kind != otDisassemble && promise.kind != otBoard))
+            return;
+        const int64_t took = promise.ended - promise.given, slack = promise.announced / 3 + 180;
+        if (std::abs(took - promise.announced) > slack)
+            Complain("arrives at another time: " + kind, "said " + FormatTicksAsTime(promise.announced, false) +
+                                                             ", took " + FormatTicksAsTime(took, false) + " after " +
+                                                             promise.how);
+    }
+
+    // What of it hasn't come true.
+    std::string FindMiss(const Promise& promise, const Unit& unit) const {
+        const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
+        const Unit* subject = promise.subject ? FindUnitByUID(promise.subject) : nullptr;
+        const float km = std::min(KmBetween(unit.Position, promise.point), KmBetween(promise.lastPlace, promise.point));
+        const bool flies = IsFlyingClass(unit.Type->UnitClass);
+        switch (promise.kind) {
+            case otGoto:
+                if (!unit.OnMap || (flies && unit.Type->AutoReturn)) return "";
+                if (target && target->Host == &unit) return "";
+                return km < ArrivedKm ? "" : "is " + Km(km) + " from where it was sent";
+            case otDisassemble:
+                return km < ArrivedKm ? "" : "stands " + Km(km) + " from where it was to be";
+            case otAttack:
+                if (promise.target && (!target || !IsAlive(*target))) return "";
+                if (flies || !unit.LaunchedHosted.empty()) return "";  // and loads at home
+                if (CountRounds(unit) == 0 && target) return "has no ammunition left, and the target lives";
+                if (HasFiredSince(unit, promise.given)) return "";
+                return target && !target->OnMap ? "hasn't fired, and its target has landed" : "hasn't fired";
+            case otLaunchAircraft:
+                return !subject || subject->OnMap || !IsAlive(*subject)
+                           ? ""
+                           : "still has " + GetDisplayName(*subject) + " aboard";
+            case otBoard:
+                if (!target || !IsAlive(*target)) return "and its partner haven't met";
+                if (!target->OnMap || !unit.OnMap) return "";  // somebody else was first
+                return "and " + GetDisplayName(*target) + " haven't met";
+            case otFollow:
+                return flies || GetLeaderToFollow(unit) || HasOrderOfKind(unit, otBoard) || !unit.OnMap
+                           ? ""
+                           : "follows nobody";
+            case otStateUp:
+            case otStateDown:
+                return unit.Type == promise.type ? "is in the same form" : "";
+        }
+        return "";
+    }
+
+    // ---- What nobody ordered ----
+
+    // Ships and bases that wait for supplies where none come.
+    void LookForForgotten() {
+        m_nextRound = FreeMatch::Tick() + Minute;
+        for (const Unit* unit : ListUnits(IsOwn)) {
+            const bool isSupplied = unit->Type->CanAccessWeaponStockpile || IsInSupplyArea(*unit);
+            const bool isIdle = GetLatestOrders(*unit).empty();
+            if (const auto loading = m_loading.find(unit->UID);
+                loading != m_loading.end() && FreeMatch::Tick() > loading->second.first) {
+                if (CountRounds(*unit) == 0 && !unit->Missiles.empty() && isSupplied && isIdle)
+                    Complain("\"Load missiles\" leaves it empty", Describe(*unit) + " at " + loading->second.second);
+                m_loading.erase(loading);
+            }
+            const bool waits = unit->OnMap && unit->State & (WaitsForMissiles | WaitsForGuests);
+            int& minutes = m_minutesOfWaiting[unit->UID];
+            minutes = waits && !isSupplied && isIdle ? minutes + 1 : 0;
+            if (minutes == 5)
+                Complain("waits for supplies where none come", Describe(*unit) + ", " + m_lastOrder[unit->UID]);
+        }
+    }
+
+    static bool FindsAWayHome(const Unit& unit) {
+        return std::ranges::any_of(CurrentMap->Cities, [&](const auto& city) {
+            Route way;
+            return city->Owner == unit.Owner && KmBetween(city->Position, unit.Position) < 2500 &&
+                   FindPathForUnit(way, *CurrentMap, unit.Position, city->Position, &unit, true, true);
+        });
+    }
+    void ReadJournal() {
+        enum { SeenAgain = 2117, SeenAgainBySatellite = 2153 };
+        for (const EventLogEntry& entry : EventLog) {
+            if (entry.tick <= m_journalRead) break;
+            if (entry.text.empty() || entry.text.front() == ' ' || entry.text.find('%') != entry.text.npos ||
+                entry.text.find("  ") < entry.text.find("  x"))
+                Complain("words are missing in the journal", "\"" + entry.text + "\"");
+            if ((entry.code == SeenAgain || entry.code == SeenAgainBySatellite) && entry.about.unit2 &&
+                !entry.about.unit2->Visibility[LocalPlayer].vis)
+                Complain("the journal sees what is gone", "\"" + entry.text + "\"");
+            if (entry.code == OrdersDoneEvent && entry.about.value == GivenUpByPeace && entry.about.unit &&
+                IsMobile(*entry.about.unit->Type) && FindsAWayHome(*entry.about.unit))
+                Complain("given up, though there is a way home", "\"" + entry.text + "\"");
+        }
+        m_journalRead = FreeMatch::Tick();
+    }
+
+    // ---- Shots ----
+
+    bool HasFiredSince(const Unit& unit, int64_t tick) const {
+        const auto shot = m_shots.find(unit.UID);
+        return shot != m_shots.end() && shot->second >= tick;
+    }
+
+    void JudgeShot(const Unit& missile, const Unit* target) {
+        if (missile.Owner != LocalPlayer) return;
+        const Unit* launcher = missile.Host;
+        if (!launcher || launcher->MissileType) return;  // a warhead of a missile
+        for (const Unit* unit = launcher; unit; unit = unit->Host) m_shots[unit->UID] = FreeMatch::Tick();
+        const auto order = m_lastOrder.find(launcher->UID);
+        const GlobePoint aim = missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
+        const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
+                                 (target ? NameOf(*target) : "a place") +
+                                 (order == m_lastOrder.end() ? ", unasked" : ", " + order->second);
+        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) &&
+            HasOrderOfKind(*launcher, otAttack))
+            m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
+        if (!target || target->MissileType || !IsPlayer(target->Owner)) return;
+        if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
+        if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
+        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && order == m_lastOrder.end())
+            Complain("fires unasked at who is at peace", shot);
+    }
+
+    void JudgeKilling(const StrikeFacts& facts, const Unit& city, int killed) {
+        const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + m_lastOrder[facts.credit];
+        if (IsFriend(city.Owner)) Complain("kills people of a friend", what);
+        if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);
+    }
+
+    static inline Outcomes* s_now = nullptr;
+
+    std::list<Promise> m_promises, m_landed;
+    std::array<bool, MaxPlayers> m_atWar{};
+    int64_t m_moodTick = 0, m_journalRead = 0, m_nextRound = 0;
+    std::map<uint32_t, int> m_minutesOfWaiting;
+    std::map<uint32_t, std::pair<int64_t, std::string>> m_loading;      // until when
+    std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
+    std::map<uint32_t, std::string> m_lastOrder;                        // by unit
+    std::map<uint32_t, int64_t> m_shots;                                // the last, likewise
+};

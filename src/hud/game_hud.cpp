@@ -13,7 +13,6 @@
 #include "seams/units.h"
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"
-#include "session/view/opening_words.h"
 #include "state/map/map_struct.h"
 #include "state/players_hand.h"
 #include "state/technology.h"
@@ -52,7 +51,6 @@ bool Open(SlidePanel& panel, Sound sound, float fullLength) {
     if (panel.open) return false;
     CloseAllSidePanels();
     CloseEventLog();  // it would lie over the panel
-    CloseOpeningWords();
     if (CurrentMap) CurrentMap->FilterDialog = false;
     Play(sound);
     panel.MoveTo({0, 0}, true, fullLength);

@@ -40,7 +40,6 @@ struct PlacementHover {
 struct Placement : PlacementHover {
     Unit* ghost = nullptr;
     std::vector<Unit*> companions;
-    int64_t takenTick = 0;  // when the last one was taken in hand
 };
 
 struct ProductionHover {

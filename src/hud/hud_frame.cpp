@@ -264,6 +264,10 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
 void DrawEndOfGame(GameHud& hud) {
     EndPlacement(true);
     CloseAllSidePanels();
+    CloseEventLog();
+    CloseChatPanel();
+    EndPlanEdit(false);
+    CurrentMap->FilterDialog = false;
     ClearNews();
     if (MessagePopupState.gameOnly && !IsTutorialRunning()) CloseMessagePopup();  // the outcome has outdated it
     hud.hoveredButton = HudButton::None;

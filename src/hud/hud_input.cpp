@@ -11,7 +11,6 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/votes.h"
 #include "online/chat_panel.h"
-#include "players/offers.h"
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"
 #include "state/map/map_struct.h"
@@ -78,7 +77,7 @@ bool HandleJournalMouse(const MouseButtons& buttons) {
     if (!IsEventLogShown()) return false;
     const EventLogAnswer answer = HandleEventLogClick(buttons.click);
     if (answer == EventLogRefused && (buttons.click || buttons.rightClick)) ShowTutorialBlockedMessage();
-    if (answer == EventLogCloseButton && buttons.click) DismissEventLog();
+    if (answer == EventLogCloseButton && buttons.click) CloseEventLogAndResume();
     return answer != NotOverEventLog;
 }
 
@@ -128,19 +127,10 @@ bool HandleButtonClick(GameHud& hud) {
     return true;
 }
 
-// The badge on the button goes on telling of it.
-bool PutOfferAside(const GameHud& hud, const MouseButtons& buttons) {
-    if (!buttons.rightClick || hud.offerCardOf < 0) return false;
-    if (const OfferRef offer = FindOfferToShow(LocalPlayer)) offer->NoticeTick = -1;
-    Play(ClickSound);
-    return true;
-}
-
 // What only somebody with a nation has.
 bool HandlePlayersMouse(GameHud& hud, const MouseButtons& buttons) {
     if (!hud.placement.ghost && HandleUnitPanelToggleClick(hud.toggles, buttons.click)) return true;
     if (!hud.diplomacy.hover.inside && HandlePlannerMouse(buttons)) return true;
-    if (PutOfferAside(hud, buttons)) return true;
     if (buttons.click && hud.hoveredGroup >= 0) {
         SelectSelectionGroup(hud.hoveredGroup);
         return true;

@@ -19,6 +19,7 @@
 #include "online/chat_panel.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
+#include "players/economy/research_effects.h"
 #include "players/economy/statistics.h"
 #include "players/portraits.h"
 #include "players/votes.h"
@@ -132,7 +133,8 @@ void DrawTechnologyImage(const Technology& technology, const Box& place) {
 void DrawResearchButton(GameHud& hud, const Box& box) {
     const bool hovered = HoverRoundButton(hud, box, HudButton::Research);
     const std::vector<Technology*>& queue = GetLocalPlayerState().CurrentResearch;
-    Technology* current = queue.empty() ? nullptr : FindNextPrerequisite(*queue[0], LocalPlayer);
+    Technology* current = FindResearchUnderWay(LocalPlayer);
+    if (!current && !queue.empty()) current = FindNextPrerequisite(*queue[0], LocalPlayer);
     if (!current) return DrawIdleButton(box, Main2_Research_Icon, hovered, ResearchText);
     Paint(Main2_Research_Button, box);
     DrawTechnologyImage(*current, box.Scaled(0.9f));

@@ -296,8 +296,8 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
 }
 
 void TogglePause() {
-    if (IsInKeyGrace()) return;
     if (IsEventLogOpen()) {
+        if (IsInAutoPauseGrace()) return;  // the key was to stop the game
         Play(CloseJournalSound);
         CloseEventLog();
     }

@@ -30,7 +30,6 @@
 #include "session/game_modes.h"
 #include "session/loading.h"
 #include "session/view/game_loop.h"
-#include "session/view/opening_words.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
@@ -218,10 +217,7 @@ void StartNewGame(int modeText) {
     SelectGameMode(modeText, true, false);
     GameParameters setup;
     if (modeText != CampaignMode) setup.LoadNewGameSettings();
-    if (RunNewGameScreen(setup) && StartNewGameWorld(setup)) {
-        if (!CurrentMap->ScenarioInfo && LocalPlayer >= 0) ShowOpeningWords();
-        RunGameSession();
-    }
+    if (RunNewGameScreen(setup) && StartNewGameWorld(setup)) RunGameSession();
     ReturnToMainPage();
 }
 

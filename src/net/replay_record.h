@@ -59,6 +59,7 @@ struct Replay : ReplayHead, std::enable_shared_from_this<Replay> {
     int64_t nextTick = 0;               // behind the block that was fed last
     int32_t speedIndex = 1;             // 1 to 4
     bool paused = false;
+    bool brokeOff = false;  // it holds no end of the game
 
     bool Feed();  // the messages of one more tick if it is time for them; false when there was nothing to do
     void TakeSeekPoint();

@@ -139,12 +139,12 @@ constexpr CodeRow CodeRows[] = {
     {2179, 78, Where, OtherType, OtherOwnerIfKnown},
     {2117, 78, Pauses | Where, OtherType, OtherOwnerIfKnown},
     {2153, 78, Where, OtherType, OtherOwnerIfKnown},
-    {2118, 78, Pauses, TypeOrOtherName},
+    {UnitDismantledEvent, 78, Pauses, TypeOrOtherName},
 
     {2135, 80, Category},  // war and peace
     {2136, 80, Pauses, PlayerNames},
     {2162, 80, Pauses, PlayerNames},
-    {AllyFiresFromTerritoryEvent, 80, Pauses, UnitOwner},
+    {AllyFiresIntoTerritoryEvent, 80, Pauses, UnitOwner},
 
     {2137, 80, Category},  // espionage
     {2103, 78, Pauses, TechnologyName},
@@ -162,6 +162,7 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 enum {
+    WithdrawnText = 2241,
     NearText = 3552,
     FarFromText = 3553,
     LostToText = 3554,
@@ -260,6 +261,7 @@ std::string AddPlace(const std::string& text, const GlobePoint& point) {
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value && code == CityLostEvent) return LostAgainText;
+    if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (code == RegionInvadedEvent && event.unit2)
         return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
     if (code == OrdersDoneEvent) {
@@ -327,8 +329,24 @@ void CountInto(EventLogEntry& entry, const std::string& text) {
     entry.text = AddStrikers(Counted(text, entry.count), entry.strikers);
 }
 
-// What is counted adds up.
-bool JoinWithLikeEvent(int number, const EventParams& params) {
+EventLogEntry::Kind KindOf(const EventParams& event) {
+    if (event.technology) return EventLogEntry::OfTechnology;
+    if (event.city) return EventLogEntry::OfCity;
+    if (event.unitType) return EventLogEntry::OfUnitType;
+    return event.unit || event.unit2 ? EventLogEntry::OfUnit : EventLogEntry::Plain;
+}
+
+// What a click on the entry shows.
+void LeadTo(EventLogEntry& entry, const EventParams& event, const GlobePoint& place) {
+    entry.kind = KindOf(event);
+    entry.about = event;
+    entry.position = place;
+    for (const Unit* unit : {event.unit, event.unit2})
+        if (unit) EntriesAbout.emplace(unit, &entry);
+}
+
+// What is counted adds up. A click shows the latest.
+bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
@@ -337,16 +355,12 @@ bool JoinWithLikeEvent(int number, const EventParams& params) {
                (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
     });
     if (!like) return false;
-    if (adds) like->about.value += params.value;
-    CountInto(*like, adds ? FormatEvent(number, like->about) : text);
+    EventParams latest = params;
+    if (adds) latest.value += like->about.value;
+    std::erase_if(EntriesAbout, [&](const auto& about) { return about.second == like; });
+    LeadTo(*like, latest, place);
+    CountInto(*like, adds ? FormatEvent(number, latest) : text);
     return true;
-}
-
-EventLogEntry::Kind KindOf(const EventParams& event) {
-    if (event.technology) return EventLogEntry::OfTechnology;
-    if (event.city) return EventLogEntry::OfCity;
-    if (event.unitType) return EventLogEntry::OfUnitType;
-    return event.unit || event.unit2 ? EventLogEntry::OfUnit : EventLogEntry::Plain;
 }
 
 }  // namespace
@@ -439,15 +453,6 @@ std::string FormatEvent(int code, const EventParams& params) {
     return AddKiller(text, code, params);
 }
 
-const EventLogEntry& GetLatestEvent() {
-    constexpr int64_t uiTicks = 360;
-    const auto loss = std::ranges::find_if(EventLog, [](const EventLogEntry& entry) {
-        const EventCode* code = FindEventCode(entry.code);
-        return UITick - entry.postTime > uiTicks || (code && code->ownLoss);
-    });
-    return loss != EventLog.end() && UITick - loss->postTime <= uiTicks ? *loss : EventLog.front();
-}
-
 EventLogEntry* FindNewsOfStrike(const City& city) {
     return FindLikeEntry([&](const EventLogEntry& entry) {
         const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
@@ -481,7 +486,10 @@ void NoteInJournal(const std::string& news, const GlobePoint& place) {
     const std::string text = isSomewhere ? AddPlace(news, place) : news;
     EventLogEntry* like = FindLikeEntry(
         [&](const EventLogEntry& entry) { return entry.code == 0 && entry.text == Counted(text, entry.count); });
-    if (like) return CountInto(*like, text);
+    if (like) {
+        like->position = place;
+        return CountInto(*like, text);
+    }
     EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
 
@@ -493,13 +501,20 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event)
     Happened.journalConcerned();
     if (code->ignore[LocalPlayer]) return false;
     WorldState& world = *GetCurrentWorld();
-    if (!JoinWithLikeEvent(number, params)) {
-        EventLog.push_front({KindOf(params), FormatEvent(number, params), world.tick, params, position, UITick,
+    // A file holds the place alone.
+    const bool isAtCity = params.city && position.mapX == 0 && position.mapY == 0;
+    const GlobePoint& place = isAtCity ? params.city->Position : position;
+    if (!JoinWithLikeEvent(number, params, place)) {
+        EventLog.push_front({EventLogEntry::Plain,
+                             FormatEvent(number, params),
+                             world.tick,
+                             {},
+                             {},
+                             UITick,
                              number == EventCode::Silent ? 0 : number});
-        for (const Unit* unit : {params.unit, params.unit2})
-            if (unit) EntriesAbout.emplace(unit, &EventLog.front());
+        LeadTo(EventLog.front(), params, place);
     }
-    if (number == AllyFiresFromTerritoryEvent && params.unit && params.unit->Owner >= 0)
+    if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
     const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];

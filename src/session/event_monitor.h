@@ -83,6 +83,4 @@ extern std::deque<EventLogEntry> EventLog;  // newest first
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
 void NoteNuclearDeath(const Unit& unit, int attacker);  // before the news of the loss, which then says so
-// The newest, but for a loss of a moment ago, which other news would hide.
-const EventLogEntry& GetLatestEvent();
 void ClearEventLog();

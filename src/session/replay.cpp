@@ -38,7 +38,10 @@ bool Replay::Feed() {
     }
     const bool allows = Session.AllowedTick < std::min(tick + AllowAhead, nextTick);
     if (allows) Session.AllowedTick = Session.AllowedTick + 1;
-    if (cursor == blocks.size() && tick >= nextTick && !referenceWorld->gameOver) EndGameAndSaveReplay();
+    if (cursor == blocks.size() && tick >= nextTick && !referenceWorld->gameOver) {
+        brokeOff = true;
+        EndGameAndSaveReplay();
+    }
     return feeds || allows;
 }
 
@@ -69,5 +72,6 @@ void Replay::GoBackTo(int64_t tick) {
     for (int player = 0; player < PlayerCount; player++) PlayerTable[player].Active = point.players >> player & 1;
     Session.AllowedTick = nextTick = point.tick;
     cursor = point.block;
+    brokeOff = false;
     ResetSimulationPacing();
 }

@@ -69,7 +69,7 @@ void ClearAnswers() {
     popup.textAlignment = 1;
     if (!popup.gameOnly || IsTutorialRunning()) return;  // a lesson settles these for all its messages
     popup.anchor = 0;
-    popup.keysPass = popup.wheelPasses = false;
+    popup.keysPass = false;
 }
 
 // The popup goes first: what the answer does may open the next one.
@@ -387,10 +387,6 @@ bool DoesMessagePopupHoldMouse() { return TakesClicks() && (popup.modal || IsMou
 void MessagePopupMouseFilter(InputRecord& record) {
     if (!record.flags || !TakesClicks()) return;
     PopupClick click = record.Is(PopupButtonFlags) ? HandleClick(record) : PopupClick::Taken;
-    if (record.Is(WheelTurned) && popup.wheelPasses) {
-        record.flags &= WheelTurned;
-        return;
-    }
     if (click == PopupClick::Free) return;
     if (click == PopupClick::Taken && record.Is(LeftUp | RightUp | WheelTurned) && popup.modal &&
         !IsMouseOverMessagePopup()) {

@@ -32,7 +32,6 @@ struct MessagePopup {
     bool compact = false;
     bool gameOnly = false;  // shown on the game screen alone
     bool keysPass = false;  // keys that it doesn't use reach the screen
-    bool wheelPasses = false;
     LazyImage* icon = nullptr;
 
     bool highlightOn = false;  // a rectangle that stays bright and free

@@ -18,6 +18,7 @@
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/sieges/siege.h"
@@ -70,6 +71,10 @@ float GetSpeed(const Unit& unit) {
     constexpr float earthRadius = 6400;
     float radius = unit.Position.height + earthRadius;
     return std::sqrt(39.353f / radius) * 0.25f * 100000 * 3.6f / radius * earthRadius;
+}
+
+float GetMarchSpeed(const Unit& unit) {
+    return unit.Group && unit.Group->leader == &unit ? unit.Group->speed : GetSpeed(unit);
 }
 
 float GetBoardTolerance(const UnitType& type, const UnitType& other) {

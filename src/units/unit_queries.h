@@ -41,7 +41,8 @@ inline const Unit* GetPatrolBase(const Unit& unit, const Unit* host) {
 
 float GetFullPower(const Unit& unit);
 float GetFullRange(const Unit& unit);
-float GetSpeed(const Unit& unit);  // of a satellite that of its orbit
+float GetSpeed(const Unit& unit);       // of a satellite that of its orbit
+float GetMarchSpeed(const Unit& unit);  // a leader keeps to the slowest of its group
 float GetBoardTolerance(const Unit& unit, const Unit& other);
 float GetBoardTolerance(const UnitType& type, const UnitType& other);
 

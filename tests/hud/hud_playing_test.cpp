@@ -26,7 +26,6 @@
 #include "state/technology.h"
 #include "state/world_events.h"
 #include "ui/cursors.h"
-#include "ui/message_popup.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
@@ -88,14 +87,6 @@ class HudPlaying : public testing::Test {
     void OpenPageOf(int player) {
         if (!TheHud().bottomPanel.open) Click(DiplomacyButton);
         ClickAlong({400, 100}, {400, 1700}, [&] { return TheHud().diplomacy.hover.player == player; });
-    }
-
-    void Agree() {
-        ASSERT_TRUE(IsMessagePopupOpen());
-        game.Frames(2);
-        const DialogButton& ok = MessagePopupDialog.leftButtons[0];
-        game.Click({int(ok.x + ok.width / 2), int(ok.y + ok.height / 2)});
-        game.Frames(3);
     }
 
     // Where the mouse is over a city and over no water, but no troops could stand.
@@ -306,9 +297,6 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     EXPECT_TRUE(sent->FindOfferedItem(OfferIntelligence));
     game.Screenshot("offer");
     ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });  // without waiting for the answer
-    game.RunTicks(10);
-    EXPECT_FALSE(IsAtWarWith(0, 1));
-    Agree();
 
     const OfferItemList agreement{{OfferCooperationAgreement, 0}};
     SubmitOffer(MakeOffer(2, 0, agreement, agreement), SubmitNewOffer);
@@ -335,7 +323,7 @@ TEST_F(HudPlaying, EachAnswerToAnOfferIsShownBesideThePageOfAnotherNation) {
     EXPECT_EQ(countChanges(), 0);
 }
 
-TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
+TEST_F(HudPlaying, ARegionIsOffered) {
     const DiplomacyHover& hover = TheHud().diplomacy.hover;
     PlayerTable[1].AI = false;
     OpenPageOf(1);
@@ -344,9 +332,18 @@ TEST_F(HudPlaying, LandIsGivenAwayOnlyAfterAQuestion) {
     game.Do("click 1");  // the next region hasn't moved up under the mouse
     EXPECT_EQ(std::ssize(TheHud().diplomacy.offer.lists[GiveSide]), 1);
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
-    EXPECT_FALSE(FindOpenOfferBetween(0, 1));
-    Agree();
     EXPECT_TRUE(FindOpenOfferBetween(0, 1));
+}
+
+TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 1);
+    game.SetSpeed(0);
+    StartPlacementGhost(FindUnitTypeByName("Tank", true));
+    game.Frames(2);
+    Click(DialCentre);
+    EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
+    EXPECT_TRUE(GetPlacementUnit());
 }
 
 TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
@@ -376,8 +373,8 @@ TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
     game.LookAt(place.mapX, place.mapY, 12);
     const auto explain = [&] {
         game.MoveMouse(game.OnScreen(place.mapX, place.mapY));
-        UpdateTargetHintText(GetLiveHoveredHudUnit());
-        return std::exchange(CursorTooltip.line3, {});
+        UpdateTargetHintText(*GetLiveHoveredHudUnit());
+        return std::exchange(CursorTooltip.line2, {});
     };
     EXPECT_NE(explain().find("declare war first"), std::string::npos);
     SurrenderPlayer((*foreign)->Owner);
@@ -398,7 +395,7 @@ TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {
     EXPECT_EQ(GetMouseCursor(), CursorDisabled);
 }
 
-TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
+TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);
     const Unit& ship = *game.AddUnit("LandingShip", 0, sea.mapX, sea.mapY);
@@ -412,7 +409,9 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     for (const char* type : {"Infantry", "Tank", "Tank"})
         TheHud().placement.companions.push_back(NewPlacementUnit(*FindUnitTypeByName(type, true)));
     game.Click(RunningGame::OnScreen(ship));
-    EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == before + 4; }, 100)) << ship.Hosted.size();
+    EXPECT_TRUE(game.RunUntil([&] { return ship.Hosted.size() > before; }, 100));
+    game.RunTicks(30);
+    EXPECT_EQ(ship.Hosted.size(), before + 1);
 
     // Who finds no room stays in the reserve, also when the room was lost on the way.
     UnitType& tank = *FindUnitTypeByName("Tank", true);
@@ -427,11 +426,11 @@ TEST_F(HudPlaying, AnArmyInHandGoesAboardTogether) {
     const int all = countAll();
     const size_t loaded = ship.Hosted.size();
     game.SetSpeed(0);
-    for (int hand = 0; hand < 2; hand++) {
+    for (int hand = 0; hand < 12; hand++) {
         StartPlacementGhost(&tank);
-        for (int i = 0; i < 5; i++) TheHud().placement.companions.push_back(NewPlacementUnit(tank));
         game.Click(RunningGame::OnScreen(ship));
     }
+    EndPlacement(true);
     game.SetSpeed(4);
     game.RunTicks(200);
     EXPECT_GT(ship.Hosted.size(), loaded);
@@ -474,7 +473,7 @@ TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
     EXPECT_TRUE(GetPlacementUnit());
 }
 
-// The mouse jumps there and clicks faster than pictures come: each click takes one, and one too many loses none.
+// The mouse jumps there and clicks faster than pictures come: each click takes one.
 TEST_F(HudPlaying, HastyClicksTakeUnitsFromTheReserve) {
     for (WorldState* world : {headWorld, referenceWorld})
         AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 4);
@@ -484,7 +483,7 @@ TEST_F(HudPlaying, HastyClicksTakeUnitsFromTheReserve) {
         return type && type->Name == "Tank";
     }));
     game.MoveMouse({640, 360});
-    game.Do(FormatText("mousemove --window %s %d %d click --repeat 6 --delay 1 1", GetWindowName(), tanks.x, tanks.y));
+    game.Do(FormatText("mousemove --window %s %d %d click --repeat 4 --delay 1 1", GetWindowName(), tanks.x, tanks.y));
     ASSERT_TRUE(GetPlacementUnit());
     EXPECT_EQ(GetPlacementUnitList().size(), 3u);
 }

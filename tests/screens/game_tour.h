@@ -102,8 +102,6 @@ class GameTour : public MenuTour {
         Wait(12);
         Click("Start");
         Wait(60);
-        Click("OK");  // of the opening words; time stands still
-        Wait(5);
     }
 
     // A click on each place of a grid, and what the screen and the world make of it.

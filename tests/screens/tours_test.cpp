@@ -59,13 +59,12 @@ void Negotiate(GameTour& tour) {
     tour.Wait(40);
     tour.ClickAll({"Nile League"}, 20);
     tour.ClickAnswers({700, 20}, {1270, 420});
-    tour.Click("Cancel");  // of the question whether he wants a war
     tour.Press(ALLEGRO_KEY_O);
     tour.Wait(40);
     tour.Tell("after all that", 20);
     tour.Press(ALLEGRO_KEY_O);
     tour.Wait(40);
-    tour.ClickAll({"Adria", "Region", "France", "Send", "Cancel"}, 20);  // is it to be given away?
+    tour.ClickAll({"Adria", "Region", "France", "Send"}, 20);
     tour.Press(ALLEGRO_KEY_O);
     tour.Wait(40);
 }

@@ -182,30 +182,25 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Press("space");  // just too late: it isn't to take the warning away
     EXPECT_TRUE(IsPlayerPausing(0));
     const int64_t pausedAt = referenceWorld->tick;
-    EXPECT_TRUE(game.RunUntil([] { return !IsInKeyGrace(); }));
+    EXPECT_TRUE(game.RunUntil([] { return !IsInAutoPauseGrace(); }));
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
     EXPECT_EQ(std::ranges::count_if(
                   EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: enemy Supply Column"); }),
               1);
-    // What an event has stopped stands still until the player says so.
-    game.Press("Escape");
+    // Its own key only closes the journal, whatever has stopped the game.
+    game.Press("j");
     EXPECT_FALSE(IsEventLogOpen());
-    for (const char* close : {"key j", "click 1"}) {
+    EXPECT_TRUE(IsPlayerPausing(0));
+    for (const char* close : {"key Escape", "click 1"}) {
         game.MoveMouse({19, 19});  // the journal's button
         game.Press("j");
         game.Frames(30);
+        EXPECT_TRUE(IsPlayerPausing(0)) << close;
         game.Do(close);
         EXPECT_FALSE(IsEventLogOpen()) << close;
-        EXPECT_TRUE(IsPlayerPausing(0)) << close;
+        EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50)) << close;
     }
-    game.Press("space");
-    EXPECT_TRUE(game.RunUntil([&] { return referenceWorld->tick > pausedAt + 30; }));
-    // What a look into the journal has stopped goes on with its end.
-    game.Press("j");
-    EXPECT_TRUE(game.RunUntil([] { return IsPlayerPausing(0); }, 50));
-    game.Press("j");
-    EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
 }
 
 TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {

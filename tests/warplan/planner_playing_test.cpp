@@ -7,7 +7,6 @@
 #include "session/view/order_input.h"
 #include "state/map/region.h"
 #include "state/world_state.h"
-#include "ui/message_popup.h"
 #include "units/orders/new_orders.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -124,15 +123,6 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     EXPECT_FALSE(plan.IsRunning());
     EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
 
-    const int other = CityNamed("Moscow").Owner;
-    SetRelationInBothWorlds(other, RelationPeace);
-    for (WorldState* world : {headWorld, referenceWorld}) world->players[0].CeaseFire[other] = 0;
-    ChooseFromMenu(4);
-    EXPECT_TRUE(IsMessagePopupOpen()) << "it would begin a war unasked";
-    EXPECT_FALSE(plan.IsRunning());
-    game.RunUntil([] { return UITick > MessagePopupState.blockUntil; });
-    game.Screenshot("question");
-    game.Press("Escape");
     ChooseFromMenu(1);
     EXPECT_FALSE(ThePlans.Slots[0]);
 }

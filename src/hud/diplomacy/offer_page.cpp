@@ -15,7 +15,6 @@
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/diplomacy/pages.h"
 #include "hud/diplomacy/panel.h"
-#include "hud/diplomacy/questions.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/score_panel.h"
@@ -51,6 +50,11 @@ enum {
     GetListText = 3097,
     FirstKindText = 3101,
     DeclareWarText = 3128,
+    JoinsThemText = 3521,
+    MayStayOutText = 3522,
+    JoinsUsText = 3523,
+    OursMayStayOutText = 3524,
+    LandGoesText = 3530,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
     PartnersAfterWarText = 3720,
@@ -300,9 +304,25 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     }
 }
 
+// A line on the player's friends: those who must help in a war with the other, or else those who needn't.
+std::string DescribeFriends(int player, int other, int joinText, int stayOutText) {
+    const bool bound = AllianceHasPolicy(player, PolicyMutualDefence);
+    std::string names;
+    for (int i = 0; i < PlayerCount; i++)
+        if (i != player && i != other && PlayerTable[i].Active && IsAlliedWith(player, i) &&
+            !(bound && IsCeaseFireActive(i, other)))
+            names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[i]);
+    return names.empty() ? "" : FormatText(GetUIString(bound ? joinText : stayOutText), names);
+}
+
+std::string ExplainWar(int other) {
+    const std::string theirs = DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText);
+    const std::string ours = DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText);
+    return theirs + (theirs.empty() || ours.empty() ? "" : "\n") + ours;
+}
+
 // With too few people a nation gives up.
 bool WouldLoseWar(const OfferComposition& offer) {
-    if (std::ranges::count(offer.lists[GiveSide], OfferTerritory, &OfferItem::type) == 0) return false;
     int64_t people = GetCityPopulations(false)[LocalPlayer];
     for (OfferSide side : {GiveSide, GetSide})
         for (const OfferItem& item : offer.lists[side])
@@ -340,12 +360,14 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
         std::string words;
         auto add = [&](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
-        if (WouldLoseWar(panel.offer)) add(LosesWarText);
+        if (std::ranges::count(panel.offer.lists[GiveSide], OfferTerritory, &OfferItem::type) > 0)
+            add(WouldLoseWar(panel.offer) ? LosesWarText : LandGoesText);
         if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
             add(OnePartnershipText);
         return words;
     }
+    if (hover.declareWar) return ExplainWar(panel.player);
     if (hover.offerButton == DeclineOfferButton) {
         const OfferRef offer = FindOfferById(panel.offer.loadedOffer);
         return offer ? WarnOfRefusal(*offer) : "";
@@ -371,24 +393,6 @@ void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
 void TellTutorial(const char* event, int player) {
     RaiseTutorialEvent(event, player);
     RaiseTutorialEventInt(event, player, player);
-}
-
-void PressOfferButton(DiplomacyPanel& panel, OfferButton button);
-
-// Sending and accepting hand over what is on the list at once, or as soon as the other side agrees.
-void AskAndPressOfferButton(DiplomacyPanel& panel, OfferButton button) {
-    if (button != SendOfferButton && button != AcceptOfferButton) return PressOfferButton(panel, button);
-    auto press = [player = panel.player, offer = panel.offer, button] {
-        if (!HudExists()) return;
-        DiplomacyPanel& panel = TheHud().diplomacy;
-        if (panel.player == player && std::ranges::equal(panel.offer.lists, offer.lists))
-            PressOfferButton(panel, button);
-    };
-    auto askOn = [player = panel.player, given = panel.offer.lists[GiveSide], press] {
-        AskBeforeCession(player, given, press);
-    };
-    const OfferRef accepted = button == AcceptOfferButton ? FindOfferById(panel.offer.loadedOffer) : nullptr;
-    accepted ? AskBeforeLapse(*accepted, askOn) : askOn();
 }
 
 void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
@@ -436,7 +440,7 @@ void PressItemButton(DiplomacyPanel& panel, OfferSide side, int type) {
 }  // namespace
 
 void ShowOfferAnswerInPanel(int state, int hint) {
-    constexpr int Size = 8;
+    constexpr int LargestSize = 8;
     static int answers = 0;
     const bool countered = state == OfferCountered;
     DiplomacyPanel& panel = TheHud().diplomacy;
@@ -445,12 +449,14 @@ void ShowOfferAnswerInPanel(int state, int hint) {
                      : countered               ? CounteredText
                      : state == OfferCancelled ? OfferLapsedText
                                                : DeclinedText;
-    TimedMessage& message = *ShowTimedMessage(GetUIString(text), hint ? GetUIString(hint) : "", {}, Size);
+    const std::string reason = hint ? GetUIString(hint) : "";
+    const int size = FindFontSizeForWidth(reason, Sx(800), LargestSize, 2);
+    TimedMessage& message = *ShowTimedMessage(GetUIString(text), reason, {}, size);
     message.color = state == OfferAccepted ? PaletteGood : state == OfferDeclined ? WarColour : PaletteWarning;
     message.expiry = UITick + (countered ? 120 : 240);
     message.positioned = true;
     message.x = panel.answerPlace.x;
-    message.y = panel.answerPlace.y - LineHeight(Size) / 2;
+    message.y = panel.answerPlace.y - LineHeight(size) / 2;
     // Until the next answer or offer of ours, or until a counter-offer has been dealt with. Another offer of theirs
     // leaves it a moment.
     message.belongs = [player = panel.player, number = ++answers, countered, from = UITick] {
@@ -527,12 +533,9 @@ void HandleOfferClick(DiplomacyPanel& panel) {
     else if (hover.closeChoice)
         offer.choosing = -1;
     else if (hover.offerButton != NoOfferButton)
-        AskAndPressOfferButton(panel, hover.offerButton);
+        PressOfferButton(panel, hover.offerButton);
     else if (hover.declareWar)
-        AskBeforeWar(panel.player, [player = panel.player] {
-            if (LocalPlayer >= 0 && CanDeclareWar(LocalPlayer, player))
-                ChangeRelation(LocalPlayer, player, RelationWar, 0);
-        });
+        ChangeRelation(LocalPlayer, panel.player, RelationWar, 0);
     else
         return;
     Play(SwitchSound);

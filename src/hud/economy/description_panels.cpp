@@ -103,8 +103,8 @@ struct Column {
 };
 
 // A missile is worth nothing without who launches it.
-void AddLaunchers(Column& column, const MissileType& missile, int player) {
-    const Launchers launchers = ListLaunchers(missile, player);
+void AddLaunchers(Column& column, const MissileType& missile, int player, const Technology* besides = nullptr) {
+    const Launchers launchers = ListLaunchers(missile, player, besides);
     if (!launchers.names.empty())
         column.AddText(FormatText(GetUIString(LaunchedFromText), launchers.names), 2,
                        launchers.anyKnown ? PaletteSand : PaletteWarning);
@@ -272,7 +272,7 @@ struct TechnologyFacts {
         column.AddText(technology.localizedDescription, size, PaletteText, Left);
         for (const MissileType* missile : MissileTypes())
             if (missile->Tech == &technology && !ListLaunchers(*missile, player).anyKnown)
-                AddLaunchers(column, *missile, player);
+                AddLaunchers(column, *missile, player, &technology);
     }
 };
 
@@ -356,11 +356,13 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 
 bool IsBannedByTreaty(const MissileType* missile) { return missile && missile->ChosenInWorld[0]; }
 
-Launchers ListLaunchers(const MissileType& missile, int player) {
+Launchers ListLaunchers(const MissileType& missile, int player, const Technology* besides) {
     Launchers launchers;
     for (const UnitType* type : UnitTypes()) {
         bool known = false;
-        if (type->SpecialState || !type->Tech || !CarriesMissileType(*type, &missile, player, known)) continue;
+        if (type->SpecialState || !type->Tech || type->Tech == besides ||
+            !CarriesMissileType(*type, &missile, player, known))
+            continue;
         known = known && IsTechnologyResearched(*type->Tech, player);
         launchers.anyKnown |= known;
         launchers.names += (launchers.names.empty() ? "" : ", ") +

@@ -50,6 +50,7 @@ enum {
     NothingYetText = 3593,
     NothingToBuildText = 3594,
     NoMoreRoomText = 3739,
+    RoomTooFarText = 3751,
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
@@ -134,12 +135,14 @@ std::string DescribeProducers(const UnitType& type) {
     return text;
 }
 
-// Aircraft that find no place stay in the reserve.
-bool LacksRoomForMore(const UnitType& type) {
-    if (!type.Slave || type.CompanionMissile) return false;
+// Aircraft that find no place stay in the reserve. 0, or the text that says so.
+int FindLackOfRoom(const UnitType& type) {
+    if (!type.Slave || type.CompanionMissile) return 0;
     const PlayerWorldState& state = GetLocalPlayerState();
     const auto ordered = std::ranges::count(state.Construction, &type, &ConstructionItem::unitType);
-    return CountLocalRoomForType(type) <= SumUnitTypeCount(state.AvailableUnits, &type) + ordered;
+    const auto waiting = SumUnitTypeCount(state.AvailableUnits, &type) + ordered;
+    if (CountLocalRoomForType(type) > waiting) return 0;
+    return CountLocalRoomForType(type, true) > waiting ? RoomTooFarText : NoMoreRoomText;
 }
 
 // The weapons that must be built for a new unit.
@@ -191,8 +194,8 @@ void AddNodeText(NodeText& text, const Node& node) {
     text.AddLine(NameOf(type), 4, node.state == Node::Buildable ? PaletteTitle : PaletteRed);
     if (node.state == Node::NeedsProducer) text.AddLine(DescribeProducers(type), 2, InfoValueColour);
     if (IsBannedByTreaty(type.CompanionMissile)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
-    if (node.state == Node::Buildable && LacksRoomForMore(type))
-        text.AddLine(GetUIString(NoMoreRoomText), 2, PaletteWarning);
+    if (const int lack = node.state == Node::Buildable ? FindLackOfRoom(type) : 0)
+        text.AddLine(GetUIString(lack), 2, PaletteWarning);
     text.AddIcons(CarriesText, ListGuests(type, false));
     text.AddIcons(InHangarText, ListGuests(type, true));
 

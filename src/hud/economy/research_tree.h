@@ -25,9 +25,10 @@ struct TechnologyShop {
 // costs shown are those of ComputeTechnologyTotalCosts.
 Technology* DrawStackedResearchTrees(float x, float& y, float width, int player, const TechnologyShop* shop = nullptr);
 
-// The types that carry a missile, as a technology's card names them.
+// The types that carry a missile, as a technology's card names them. Those that come with the technology `besides`
+// itself are left out.
 struct Launchers {
     std::string names;
     bool anyKnown = false;
 };
-Launchers ListLaunchers(const MissileType& missile, int player);
+Launchers ListLaunchers(const MissileType& missile, int player, const Technology* besides = nullptr);

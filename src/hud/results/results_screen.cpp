@@ -12,6 +12,7 @@
 #include "hud/results/results_pages.h"
 #include "hud/score_panel.h"
 #include "net/network_session.h"
+#include "net/replay_record.h"
 #include "online/achievement_feeds.h"
 #include "online/player_rating.h"
 #include "online/tournament_games.h"
@@ -41,6 +42,7 @@ enum {
     NoLandLeftText = 3574,
     WeGaveUpText = 3575,
     OthersAheadText = 3576,
+    RecordingEndsText = 3752,
 };
 constexpr int TableSize = 6, RatingColumn = 6;
 
@@ -56,11 +58,19 @@ std::vector<int> RankPlayers() {
 
 bool HasWonScenario() { return !IsScenarioFailed(*CurrentMap->ScenarioInfo); }
 
+bool HasRecordingBrokenOff() { return Session.replayPlayer && Session.replayPlayer->brokeOff; }
+
+// Several share the first place.
+bool IsUndecided(const std::vector<ScoreGroup>& groups) {
+    return groups.empty() || (groups.size() > 1 && groups[0].score == groups[1].score);
+}
+
 std::string NameWinner() {
+    if (HasRecordingBrokenOff()) return GetUIString(RecordingEndsText);
     if (CurrentMap->ScenarioInfo) return GetUIString(HasWonScenario() ? VictoryText : DefeatText);
     const std::vector<ScoreGroup> groups = RankAlliances();
     const bool timeIsUp = displayWorld->EndGameCountdown != -1 && displayWorld->tick >= displayWorld->EndGameCountdown;
-    if (groups.empty() || CurrentMap->GlobalPollution >= 1 || timeIsUp) return GetUIString(WarIsOverText);
+    if (IsUndecided(groups) || CurrentMap->GlobalPollution >= 1 || timeIsUp) return GetUIString(WarIsOverText);
     if (groups[0].members.size() > 1)
         return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
     return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));
@@ -74,7 +84,10 @@ int GetOutcomeText(int player) {
         return ownsLand ? WeGaveUpText : NoLandLeftText;
     }
     const std::vector<ScoreGroup> groups = RankAlliances();
-    return std::ranges::count(groups[0].members, player) ? WeHaveWonText : OthersAheadText;
+    const auto own = std::ranges::find_if(
+        groups, [&](const ScoreGroup& group) { return std::ranges::count(group.members, player) > 0; });
+    if (own->score < groups[0].score) return OthersAheadText;
+    return IsUndecided(groups) ? WarIsOverText : WeHaveWonText;
 }
 
 std::string FormatRating(int player) {
@@ -119,13 +132,13 @@ void DrawTable() {
     DrawResultsTitle(NameWinner(), 10);
     float y = Sy(100) + 1.4f * LineHeight(10);
     const int own = Session.replayPlayer ? LocalPlayer : GetPlayerOfOwnAccount();
-    if (own >= 0 && !CurrentMap->ScenarioInfo) {
-        const int outcome = GetOutcomeText(own);
+    const int outcome = own >= 0 && !CurrentMap->ScenarioInfo ? GetOutcomeText(own) : int(WarIsOverText);
+    if (outcome != WarIsOverText && !HasRecordingBrokenOff()) {  // the title says that
         Write(ScreenWidth() / 2, y, GetUIString(outcome), 7, outcome == WeHaveWonText ? PaletteGood : WarColour,
               Centre);
         y += 1.2f * LineHeight(7);
     }
-    Write(ScreenWidth() / 2, y, GetUIString(FinalResultText), 7, PaletteDim, Centre);
+    if (!HasRecordingBrokenOff()) Write(ScreenWidth() / 2, y, GetUIString(FinalResultText), 7, PaletteDim, Centre);
     y += 2 * LineHeight(7);
 
     FontFaceScope face(FontCondensed);

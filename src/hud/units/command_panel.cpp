@@ -1,6 +1,7 @@
 #include "hud/units/command_panel.h"
 
 #include <algorithm>
+#include <array>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -15,10 +16,12 @@
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -36,6 +39,7 @@ enum {
     LoadAircraftText = 2067,
     NothingToLoadText = 2081,
     CancelOrdersText = 2090,
+    NoAmmunitionText = 2389,
     LoadingText = 2604,
     LoadWarheadsText = 2607,
     LoadForGuestsText = 2608,
@@ -51,37 +55,34 @@ enum {
     NobodyOutText = 3546,
     NobodyAboardText = 3547,
     StillFollowsText = 3725,
+    AllAreOrderedText = 3803,
+    RelocatesText = 3806,
+    LoadsAloneText = 3807,
 };
 
-// ---- What a unit can do ----
+// ---- Why a button is locked for a unit: the number of a text, 0 when it isn't ----
 
-bool CanMove(const Unit& unit) { return IsMobile(*unit.Type); }
+int FindLockOfMove(const Unit& unit) {
+    if (IsMobile(*unit.Type)) return 0;
+    return GetDisassembleTime(*unit.Type, unit.Owner) > 0 ? RelocatesText : CantMoveText;
+}
+
 // A field that only surrounds it is no weapon to attack with.
-bool CanAttack(const Unit& unit) {
-    return unit.Type->HostingSlotCount > 0 || std::ranges::any_of(unit.Missiles, [](const MissileLoadEntry& weapon) {
-               return weapon.type->CanBeUsedAgainst != 0 || !weapon.type->SpecificTargets.empty();
-           });
+int FindLockOfAttack(const Unit& unit) {
+    const bool isArmed = std::ranges::any_of(unit.Missiles, [](const MissileLoadEntry& weapon) {
+        return weapon.type->CanBeUsedAgainst != 0 || !weapon.type->SpecificTargets.empty();
+    });
+    return isArmed || unit.Type->HostingSlotCount > 0 ? 0 : NoWeaponsText;
 }
-bool CanTakeFollowOrder(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type); }
-bool HasOrders(const Unit& unit) { return !GetLatestOrders(unit).empty(); }
-// The first press ends the way, the next one the following.
-bool WouldStillFollow(const Unit& unit) {
-    const OrderList& orders = GetLatestOrders(unit);
-    const auto follows = std::ranges::count(orders, int(otFollow), &UnitOrder::kind);
-    return follows > 0 && follows < std::ssize(orders);
-}
-bool HasLaunchedUnits(const Unit& unit) { return !unit.LaunchedHosted.empty(); }
+
+int FindLockOfFollow(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type) ? 0 : CantFollowText; }
+int FindLockOfStop(const Unit& unit) { return GetLatestOrders(unit).empty() ? NoOrdersText : 0; }
+int FindLockOfRecall(const Unit& unit) { return unit.LaunchedHosted.empty() ? NobodyOutText : 0; }
 
 template <UnitType* UnitType::*Form>
-bool CanChangeForm(const Unit& unit) {
+int FindLockOfForm(const Unit& unit) {
     const UnitType* form = GetTypeAfterStateOrders(unit)->*Form;
-    return form && CanOperateAsType(unit, *form);
-}
-
-// It can sail to where there are supplies.
-bool ReachesStockpile(const Unit& unit) { return unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit); }
-bool ReachesReserve(const Unit& unit) {
-    return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit) || IsShip(unit);
+    return form && CanOperateAsType(unit, *form) ? 0 : CantChangeHereText;
 }
 
 // A base may order warheads ahead, full or not.
@@ -89,38 +90,67 @@ bool OrdersWarheads(const Unit& unit) {
     return !MovesByItself(*unit.Type) &&
            (FindHostedConfigMissile(unit) || (unit.ConfigUsed && FindBuildableMissile(*unit.ConfigUsed, unit.Owner)));
 }
-bool WantsMissiles(const Unit& unit) {
-    return (NeedsResupply(unit) || OrdersWarheads(unit)) && !(unit.State & WaitsForMissiles);
+
+// The command is for ships and for those who store missiles. The others load when somebody selects them alone.
+int ExplainNoNeed(const Unit& unit) {
+    if (IsFullyLoaded(unit, false)) return FullyLoadedText;
+    MissileList missing;
+    ListMissingLoadedMissiles(unit, nullptr, missing, true);
+    const MissileList& stock = StateOf(unit.Owner).AvailableMissiles;
+    const bool isInStock = std::ranges::any_of(missing, [&](const MissileLoadEntry& wanted) {
+        return std::ranges::any_of(
+            stock, [&](const MissileLoadEntry& entry) { return entry.type == wanted.type && entry.Count > 0; });
+    });
+    if (isInStock && CanReachWeaponStockpile(unit)) return LoadsAloneText;
+    const bool isEmpty =
+        std::ranges::all_of(unit.Missiles, [](const MissileLoadEntry& entry) { return entry.Count <= 0; });
+    return isEmpty ? NoAmmunitionText : NothingToLoadText;
 }
-bool CanResupplyHere(const Unit& unit) { return WantsMissiles(unit) && ReachesStockpile(unit); }
-bool CanTakeGuests(const Unit& unit) {
-    return HasFreeHangarSpace(unit) && ReachesReserve(unit) && !(unit.State & WaitsForGuests);
+
+// A ship can sail to where there are supplies.
+int FindLockOfResupply(const Unit& unit) {
+    if (!NeedsResupply(unit) && !OrdersWarheads(unit)) return ExplainNoNeed(unit);
+    if (unit.State & WaitsForMissiles) return LoadingText;
+    return unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit) || IsShip(unit) ? 0 : NothingToLoadText;
+}
+
+int FindLockOfFilling(const Unit& unit) {
+    if (!HasFreeHangarSpace(unit)) return HangarFullText;
+    if (unit.State & WaitsForGuests) return LoadingText;
+    return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit) || IsShip(unit) ? 0 : NothingToLoadText;
+}
+
+// The first press ends the way, the next one the following.
+bool WouldStillFollow(const Unit& unit) {
+    const OrderList& orders = GetLatestOrders(unit);
+    const auto follows = std::ranges::count(orders, int(otFollow), &UnitOrder::kind);
+    return follows > 0 && follows < std::ssize(orders);
 }
 
 // ---- Commands ----
 
 // The selected unit has passed the test of its button; the others of the selection take part if they can.
 template <class Action>
-void ForSelection(bool (*isPossible)(const Unit&), Action action) {
+void ForSelection(int (*findLock)(const Unit&), Action action) {
     Unit* selected = GetSelectedUnit();
     if (selected) action(*selected);
     for (Unit* unit : GetSelectedUnitList())
-        if (unit != selected && isPossible(*unit)) action(*unit);
+        if (unit != selected && !findLock(*unit)) action(*unit);
 }
 
 void ResupplySelectedUnits() {
-    ForSelection(CanResupplyHere, [](Unit& unit) { RequestResupply(unit, &unit == GetSelectedUnit()); });
+    ForSelection(FindLockOfResupply, [](Unit& unit) { RequestResupply(unit, &unit == GetSelectedUnit()); });
 }
 
 void FillSelectedHosts() {
-    ForSelection(CanTakeGuests, [](Unit& unit) {
+    ForSelection(FindLockOfFilling, [](Unit& unit) {
         if (!HasFreeHangarSpace(unit)) return;
         FillHostedUnits(unit, {.order = true});
         ShowUnitResponse(unit, SupplyResponse, true);
     });
 }
 
-void RecallForSelectedUnits() { ForSelection(HasLaunchedUnits, RecallLaunchedHosted); }
+void RecallForSelectedUnits() { ForSelection(FindLockOfRecall, RecallLaunchedHosted); }
 
 // ---- The buttons ----
 
@@ -128,27 +158,26 @@ struct ButtonRule {
     PanelButton button;
     int text;
     SkinElement icon;
-    int refusal;  // while it isn't possible
-    bool (*isPossible)(const Unit&);
+    int (*findLock)(const Unit&);
     void (*action)() = nullptr;
 };
 constexpr ButtonRule ButtonRules[] = {
-    {MoveButton, MoveText, Main2_IconMove, CantMoveText, CanMove},
-    {AttackButton, AttackText, Main2_IconAttack, NoWeaponsText, CanAttack},
-    {FollowButton, FollowText, Main2_IconFollow, CantFollowText, CanTakeFollowOrder},
-    {StateUpButton, NoText, Main2_IconShiftUp, CantChangeHereText, CanChangeForm<&UnitType::HighState>,
-     PressStateUpButton},
-    {StateDownButton, NoText, Main2_IconShiftDown, CantChangeHereText, CanChangeForm<&UnitType::LowState>,
-     PressStateDownButton},
-    {ResupplyButton, NoText, Main2_IconAddMissiles, FullyLoadedText, CanResupplyHere, ResupplySelectedUnits},
-    {FillHostedButton, LoadAircraftText, Main2_IconAddAircraft, HangarFullText, CanTakeGuests, FillSelectedHosts},
-    {StopButton, CancelOrdersText, Main2_IconCancelOrders, NoOrdersText, HasOrders, StopSelectedUnits},
-    {RecallButton, RecallText, Main2_IconReturnToBase, NobodyOutText, HasLaunchedUnits, RecallForSelectedUnits},
+    {MoveButton, MoveText, Main2_IconMove, FindLockOfMove},
+    {AttackButton, AttackText, Main2_IconAttack, FindLockOfAttack},
+    {FollowButton, FollowText, Main2_IconFollow, FindLockOfFollow},
+    {StateUpButton, NoText, Main2_IconShiftUp, FindLockOfForm<&UnitType::HighState>, PressStateUpButton},
+    {StateDownButton, NoText, Main2_IconShiftDown, FindLockOfForm<&UnitType::LowState>, PressStateDownButton},
+    {ResupplyButton, NoText, Main2_IconAddMissiles, FindLockOfResupply, ResupplySelectedUnits},
+    {FillHostedButton, LoadAircraftText, Main2_IconAddAircraft, FindLockOfFilling, FillSelectedHosts},
+    {StopButton, CancelOrdersText, Main2_IconCancelOrders, FindLockOfStop, StopSelectedUnits},
+    {RecallButton, RecallText, Main2_IconReturnToBase, FindLockOfRecall, RecallForSelectedUnits},
 };
 
-const char* ExplainLoading(bool needed, bool waiting, bool possible) {
-    if (!needed || (possible && !waiting)) return "";
-    return GetUIString(waiting ? LoadingText : NothingToLoadText);
+// Of several locked for different reasons the one speaks that can be helped most easily.
+const Unit& ChooseSpeaker(const ButtonRule& rule, const std::vector<Unit*>& units) {
+    constexpr std::array BestFirst = {LoadsAloneText, RelocatesText, LoadingText, NothingToLoadText, NoAmmunitionText};
+    return **std::ranges::min_element(
+        units, {}, [&](const Unit* unit) { return std::ranges::find(BestFirst, rule.findLock(*unit)); });
 }
 
 // One unit alone gets buttons that speak of it.
@@ -162,17 +191,13 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
     if (type.HighState) commands[StateUpButton].label = GetUIString(type.HighStateStringIDX);
     if (type.LowState) commands[StateDownButton].label = GetUIString(type.LowStateStringIDX);
 
-    const bool supplied = ReachesStockpile(unit) || IsShip(unit);
-    PanelCommand& resupply = commands[ResupplyButton];
-    resupply.label = GetUIString(FindHostedConfigMissile(unit) ? LoadForGuestsText
-                                 : OrdersWarheads(unit)        ? LoadWarheadsText
-                                                               : LoadMissilesText);
-    resupply.locked = !WantsMissiles(unit) || !supplied;
-    resupply.description = ExplainLoading(NeedsResupply(unit), unit.State & WaitsForMissiles, supplied);
-    commands[FillHostedButton].description =
-        ExplainLoading(HasFreeHangarSpace(unit), unit.State & WaitsForGuests, ReachesReserve(unit));
-    for (PanelButton button : {ResupplyButton, FillHostedButton})
-        if (!commands[button].description.empty()) commands[button].refusal = commands[button].description;
+    commands[ResupplyButton].label = GetUIString(FindHostedConfigMissile(unit) ? LoadForGuestsText
+                                                 : OrdersWarheads(unit)        ? LoadWarheadsText
+                                                                               : LoadMissilesText);
+    if (commands[ResupplyButton].locked && NeedsResupply(unit))
+        commands[ResupplyButton].description = commands[ResupplyButton].refusal;
+    if (commands[FillHostedButton].locked && HasFreeHangarSpace(unit))
+        commands[FillHostedButton].description = commands[FillHostedButton].refusal;
 
     if (type.Slave && unit.Host)
         commands[StopButton].label = FormatText(GetUIString(ReturnToHostText), GetDisplayName(*unit.Host));
@@ -180,14 +205,14 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
 }
 
 void FillLaunchButtons(const Unit& unit, HudPanelToggles& panel) {
-    const std::vector<HostedTypeCount> types = ListHostedUnitTypes(unit, LaunchButtonCount, true, false);
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
     for (size_t i = 0; i < LaunchButtonCount; i++) {
         PanelCommand& command = panel.commands[FirstLaunchButton + i];
         command.label = GetUIString(LaunchText);
-        command.refusal = GetUIString(NobodyAboardText);
-        if (i >= types.size()) continue;
-        command.locked = types[i].count <= 0;
-        command.sound = types[i].type->LaunchMeSoundUI;
+        const OrderRefusal lack = FindLackOfGuests(unit, i);
+        command.locked = lack != OrderRefusal::None;
+        command.refusal = GetUIString(lack == OrderRefusal::AllAreOrdered ? AllAreOrderedText : NobodyAboardText);
+        if (i < types.size()) command.sound = types[i].type->LaunchMeSoundUI;
     }
 }
 
@@ -199,18 +224,18 @@ void FillCommandPanel(Unit& unit, HudPanelToggles& panel) {
     ResetCommandPanel(panel);
     if (unit.Owner != LocalPlayer || unit.City || unit.MissileType) return;
     const std::vector<Unit*> selection = GetSelectedUnitList();
+    const std::vector<Unit*> units = selection.empty() ? std::vector{&unit} : selection;
     for (const ButtonRule& rule : ButtonRules) {
         PanelCommand& command = panel.commands[rule.button];
         command.label = rule.text == NoText ? "" : GetUIString(rule.text);
         command.icon = SkinSpriteTable[rule.icon];
         command.action = rule.action;
-        command.refusal = FormatText(GetUIString(rule.refusal), GetDisplayName(unit));
-        command.locked = selection.empty()
-                             ? !rule.isPossible(unit)
-                             : std::ranges::none_of(selection, [&](Unit* member) { return rule.isPossible(*member); });
+        command.locked = std::ranges::all_of(units, [&](const Unit* member) { return rule.findLock(*member) != 0; });
+        if (!command.locked) continue;
+        const Unit& speaker = ChooseSpeaker(rule, units);
+        command.refusal = FormatText(GetUIString(rule.findLock(speaker)), GetDisplayName(speaker));
     }
-    if (selection.empty() ? WouldStillFollow(unit)
-                          : std::ranges::any_of(selection, [](Unit* member) { return WouldStillFollow(*member); }))
+    if (std::ranges::any_of(units, [](const Unit* member) { return WouldStillFollow(*member); }))
         panel.commands[StopButton].description = GetUIString(StillFollowsText);
     if (selection.empty()) RefineForSingleUnit(unit, panel);
     FillLaunchButtons(unit, panel);

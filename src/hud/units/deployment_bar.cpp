@@ -1,12 +1,10 @@
 // The reserve at the left edge, and the stockpile of missiles at the upper right.
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
-#include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
@@ -50,6 +48,7 @@ enum {
     OneAtATimeText = 3716,
     SwapText = 3717,
     DeadlineText = 3718,
+    RoomTooFarText = 3751,
     EfficiencyMeaningText = 3592,
 };
 constexpr float SlotPitch = 1.1f;
@@ -112,7 +111,8 @@ bool IsInHand(const Placement& placement, const UnitType& type) {
 // What a click on the type would do.
 int ChooseHint(const Placement& placement, const UnitType& type, int left) {
     if (left > 0 && CanJoin(type, placement.ghost)) return JoinHintText;
-    if (IsInHand(placement, type)) return CanJoin(type, placement.ghost) ? AllInHandText : OneAtATimeText;
+    const bool oneByOne = !CanJoin(type, placement.ghost) || (IsShiftDown() && placement.companions.empty());
+    if (IsInHand(placement, type)) return oneByOne ? OneAtATimeText : AllInHandText;
     if (placement.ghost) return SwapText;
     return left > 1 && IsHintShown(UsageCounter::DeployShift) ? int(ShiftHintText) : 0;
 }
@@ -120,7 +120,8 @@ int ChooseHint(const Placement& placement, const UnitType& type, int left) {
 // 0, or the text that says why it can't be deployed. What others gave or a scenario left has to be researched first,
 // unless the player has who makes it.
 int FindHindrance(const UnitType& type) {
-    if (type.Slave && !FindLocalHostForType(type)) return NoRoomForGuestText;
+    if (type.Slave && !FindLocalHostForType(type))
+        return FindLocalHostForType(type, true) ? RoomTooFarText : NoRoomForGuestText;
     const bool known =
         !type.Tech || IsTechnologyResearched(*type.Tech, LocalPlayer) || IsProducibleNow(type, LocalPlayer);
     return known ? 0 : NotResearchedText;
@@ -227,18 +228,8 @@ void HandleReserveClick(GameHud& hud) {
     const auto stock = std::ranges::find(reserve, &type, &UnitTypeCountNode::type);
     const int left = stock == reserve.end() ? 0 : CountLeft(placement, *stock);
     const bool joins = left > 0 && CanJoin(type, placement.ghost);
-    if (!joins && IsInHand(placement, type)) {
-        // Whoever clicks for one more doesn't want to lose those that he has.
-        constexpr int64_t HurryTicks = 60;
-        if (UITick - std::exchange(placement.takenTick, UITick) < HurryTicks) {
-            Play(RefusedSound);
-            return RefuseClick(GetUIString(ChooseHint(placement, type, left)));
-        }
-        Play(PickUpSound);
-        return EndPlacement(true);
-    }
     Play(PickUpSound);
-    placement.takenTick = UITick;
+    if (!joins && IsInHand(placement, type)) return EndPlacement(true);
     if (joins)
         placement.companions.insert(placement.companions.begin(), NewPlacementUnit(type));
     else

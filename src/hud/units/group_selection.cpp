@@ -5,7 +5,6 @@
 #include "core/hotkeys.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
-#include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/color.h"
 #include "graph/display.h"
@@ -18,7 +17,6 @@
 #include "net/messages/unit_supply.h"
 #include "rules/missiles/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/view/camera_focus.h"
 #include "session/view/game_keys.h"
 #include "session/view/order_input.h"
 #include "state/units/unit.h"
@@ -95,18 +93,10 @@ void TellOfOtherGroups(int number) {
 }
 
 bool SelectSelectionGroup(int number) {
-    constexpr int64_t SecondPressTicks = 30;
-    static int lastNumber = -1;
-    static int64_t lastTick = 0;
     SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
     if (!group) return false;
     if (!IsShiftDown()) ClearUnitSelection();
-    const std::vector<Unit*> members = GetOperationalMembers(*group);
-    for (Unit* unit : members) unit->Selected = true;
-    const bool isSecondPress = lastNumber == number && UITick - lastTick < SecondPressTicks;
-    lastNumber = isSecondPress ? -1 : number;
-    lastTick = UITick;
-    if (isSecondPress && !members.empty()) FocusViewOnUnit(*members.front(), true);  // a panel may hide it
+    for (Unit* unit : GetOperationalMembers(*group)) unit->Selected = true;
     return true;
 }
 

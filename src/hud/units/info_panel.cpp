@@ -6,6 +6,7 @@
 #include "core/text/language.h"
 #include "graph/fonts.h"
 #include "hud/units/info_panel_rows.h"
+#include "hud/units/selection.h"
 #include "state/map/city.h"
 #include "state/map/region.h"
 #include "state/player.h"
@@ -19,7 +20,7 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int InfoShiftHintText = 2904;
+constexpr int SelectedOfTypeText = 2904, WorldOfTypeText = 2885;
 constexpr int BodySize = 2, LargestRowSize = 10;
 
 int GetSize(const InfoPanelBuilder& panel, int delta) { return std::clamp(panel.sizeIndex + delta, 0, LargestRowSize); }
@@ -95,7 +96,8 @@ void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, 
 bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box) { return panel.drawPass && box.HasMouse(); }
 
 void ShowShiftHint(UsageCounter counter) {
-    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), InfoShiftHintText, Left);
+    const int text = GetSelectedUnitList().empty() ? WorldOfTypeText : SelectedOfTypeText;
+    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), text, Left);
 }
 
 float BeginPanel(InfoPanelBuilder& panel) {

@@ -123,8 +123,7 @@ bool HandleUnitPanelToggleClick(HudPanelToggles& strip, bool click) {
     if (!click || !CheckTutorialControlAllowed(TutorialControl::Shifter)) return true;
 
     const PanelCommand& command = strip.commands[button];
-    const bool wasOpen = std::exchange(strip.open, {})[button] && !strip.landedTroops;
-    strip.landedTroops = false;
+    const bool wasOpen = std::exchange(strip.open, {})[button];
     if (command.locked || wasOpen) {
         Play(command.locked ? RefusedSound : DisarmSound);
         if (command.locked) RefuseClick(command.refusal);

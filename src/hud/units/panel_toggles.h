@@ -36,7 +36,6 @@ struct HudPanelToggles {
     std::array<PanelCommand, PanelButtonCount> commands;
     std::array<bool, PanelButtonCount> open{};  // armed by a click
     std::array<bool, PanelButtonCount> held{};  // armed by its key; the game loop clears these in every frame
-    bool landedTroops = false;                  // since a button was armed: a further click on it means the next ones
     int hovered = -1;
 
     bool IsLocked(int button) const { return commands[button].locked; }

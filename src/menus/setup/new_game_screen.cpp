@@ -138,8 +138,6 @@ void NewGameScreen::DrawMap(Box& column) {
     DrawMenuInset(place);
     const MapPreview preview = FitPreviewToMap(*CurrentMap, place);
     DrawMapPreview(*CurrentMap, preview, GetSetupOwnerGrid(), {.player = m_setup.SelectedSide});
-    const Region* region = FindRegionUnderMouse(m_setup.Regions, preview);
-    OnClick(region && region->IsOwned(), ClickSound, [this, region] { ChooseSide(m_widgets, region->Owner); });
 }
 
 // Gives the technology level under the mouse.

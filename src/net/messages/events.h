@@ -70,8 +70,11 @@ void SendEventNotifyTech(int player, int code, Technology* technology, int value
 constexpr int OrdersDoneEvent = 2111;
 enum OrdersEnd { CarriedOut, TargetEscaped, SentHomeByPeace, GivenUpByPeace };
 
+// Its value tells whether the reserve has the unit again.
+constexpr int UnitDismantledEvent = 2118;
+
 // Of each ally a player hears this once.
-constexpr int AllyFiresFromTerritoryEvent = 2149;
+constexpr int AllyFiresIntoTerritoryEvent = 2149;
 
 // ---- A client's choices, which the host's simulation goes by ----
 

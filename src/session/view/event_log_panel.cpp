@@ -12,6 +12,7 @@
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
+#include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
 #include "hud/news.h"
@@ -38,7 +39,7 @@ namespace {
 using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
-constexpr int GraceTicks = 25, KeyGraceTicks = 60, GraceFrames = 10;
+constexpr int GraceTicks = 25, GraceFrames = 10;
 constexpr int PauseOnEventsText = 2385;
 constexpr int TextSize = 3;
 constexpr int NoEntry = -1;
@@ -57,13 +58,10 @@ struct Panel {
     int topEntry = NoEntry;  // in view, where it stood in the whole list, and of when it was
     float topEntryY = 0;
     int64_t topEntryTick = 0;
-    bool wasPausing = false;   // before it opened
-    bool stoppedGame = false;  // the player's opening it did
-    bool announced = true;     // to the tutorial
-    bool openedItself = false;
-    int mouseRests = 0;  // UI ticks on it
+    bool wasPausing = false;  // before it opened
+    bool announced = true;    // to the tutorial
     int64_t autoPauseTick = -GraceFrames;
-    int64_t autoPauseRealTick = -KeyGraceTicks;
+    int64_t autoPauseRealTick = -GraceTicks;
     uint32_t autoPausedUnit = 0;
     Hover hover;
 } Log;
@@ -72,7 +70,6 @@ bool IsLocalPlayerPausing() { return LocalPlayer >= 0 && IsPlayerPausing(LocalPl
 
 void Open() {
     Log.wasPausing = IsLocalPlayerPausing();
-    Log.stoppedGame = Log.openedItself = false;
     Log.open = true;
     Log.announced = false;
     Log.scroll = 0;
@@ -107,9 +104,8 @@ void DrawTitleBar(const Box& bar) {
                                       icon.y + hudkit::OffsetY(Main2_Journal_Arrow_Right));
     Log.hover.closeButton = Box{bar.x, 0, arrow.Right() - bar.x, bar.height}.HasMouse();
     if (Log.hover.closeButton && IsLocalPlayerPausing()) {
-        constexpr int GoOnText = 3694, StaysPausedText = 3733;
-        hudkit::WritePlate(arrow.Right() + Sx(160), bar.Bottom() + Sy(8),
-                           GetUIString(Log.stoppedGame ? GoOnText : StaysPausedText), 2, PaletteTitle);
+        constexpr int GoOnText = 3694;
+        hudkit::WritePlate(arrow.Right() + Sx(160), bar.Bottom() + Sy(8), GetUIString(GoOnText), 2, PaletteTitle);
     }
     hudkit::Paint(Main2_Journal_Background_Top,
                   {bar.x, bar.Bottom(), bar.width, SkinHeight(Main2_Journal_Background_Top)});
@@ -229,12 +225,11 @@ void ResetEventLogHover() { Log.hover = {}; }
 
 void ToggleEventLog() {
     if (Log.open) {
-        if (!IsInKeyGrace()) DismissEventLog();
-        return;
+        CloseEventLog();
+        return SayThatTimeStands();
     }
     Open();
-    Log.stoppedGame = LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer];
-    if (Log.stoppedGame) RequestPause(true);
+    if (LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer]) RequestPause(true);
 }
 
 void CloseEventLog() {
@@ -244,24 +239,13 @@ void CloseEventLog() {
 }
 
 void CloseEventLogAndResume() {
-    if (IsLocalPlayerPausing()) RequestResume(true);
+    if (IsLocalPlayerPausing() && !IsBriefingPending()) RequestResume(true);  // the war would begin behind it
     CloseEventLog();
-}
-
-void DismissEventLog() {
-    if (!Log.open) return;
-    if (Log.stoppedGame) return CloseEventLogAndResume();
-    CloseEventLog();
-    SayThatTimeStands();
 }
 
 void OpenEventLogForPause(const Unit* ownUnit) {
-    if (!Log.open && !IsPlanOpen()) {  // it would lie over the plan
-        Open();
-        Log.openedItself = true;
-    }
+    if (!Log.open && !IsPlanOpen()) Open();  // it would lie over the plan
     Log.wasPausing = Log.wasPausing && Log.open;
-    Log.stoppedGame = false;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
     Log.autoPauseTick = UITick;
     Log.autoPauseRealTick = GetRealTick();
@@ -270,13 +254,10 @@ void OpenEventLogForPause(const Unit* ownUnit) {
 void ForgetAutoPausedUnit() { Log.autoPausedUnit = 0; }
 
 // In real time, or a slow machine would long ignore its player; but some frames must have shown him the pause.
-static bool HasJustPausedItself(int realTicks) {
+bool IsInAutoPauseGrace() {
     return IsLocalPlayerPausing() &&
-           (UITick - Log.autoPauseTick < GraceFrames || GetRealTick() - Log.autoPauseRealTick < realTicks);
+           (UITick - Log.autoPauseTick < GraceFrames || GetRealTick() - Log.autoPauseRealTick < GraceTicks);
 }
-
-bool IsInAutoPauseGrace() { return HasJustPausedItself(GraceTicks); }
-bool IsInKeyGrace() { return HasJustPausedItself(KeyGraceTicks); }
 
 void ResumeAfterOrderTo(const Unit& unit) {
     if (!IsLocalPlayerPausing() || Log.wasPausing || Log.autoPausedUnit != unit.UID) return;
@@ -289,7 +270,7 @@ bool JumpToLogEntry(const EventLogEntry* entry) {
     if (IsEventLogOpen()) SayThatTimeStands();
     CloseEventLog();
     if (!entry && EventLog.empty()) return false;
-    const EventLogEntry& event = entry ? *entry : GetLatestEvent();
+    const EventLogEntry& event = entry ? *entry : EventLog.front();
     if (event.kind == EventLogEntry::OfCity) {
         FocusViewOnLocation(event.about.city->Position, false);
         return true;
@@ -323,8 +304,6 @@ void DrawEventLog(float highest, float lowest) {
                                   lowest - SkinHeight(Main2_Journal_Background_Bottom));
     const Box panel{bar.x, top, bar.width, std::max(bottom - top, 0.f)};
     Log.hover.panel = bar.HasMouse() || panel.HasMouse();
-    constexpr int MostOfAFrame = 8;  // whoever hasn't seen some pictures of it doesn't know that it is there
-    Log.mouseRests = Log.hover.panel ? Log.mouseRests + std::min(GetTicksOfLastFrame(), MostOfAFrame) : 0;
 
     FontFaceScope face(FontCondensed);
     for (const Box& part : {bar, panel}) {
@@ -342,15 +321,7 @@ void DrawEventLog(float highest, float lowest) {
 }
 
 EventLogAnswer HandleEventLogClick(bool click) {
-    if (IsInKeyGrace()) click = false;  // it was meant for what the panel has just slid over
     const Hover hover = Log.hover;
-    // So is one of somebody who comes only to click, where the panel has opened by itself.
-    constexpr int ReadingTicks = 30;
-    constexpr int OpenedItselfText = 3732;
-    if (click && hover.entry != NoEntry && Log.openedItself && Log.mouseRests < ReadingTicks) {
-        CommentClick(GetUIString(OpenedItselfText));
-        click = false;
-    }
     if (hover.pauseSwitch) return click ? SwitchAutoPause() : EventLogHandled;
     if (hover.closeButton) {
         if (click) PlaySoundEffect(EventLogButtonSound);

@@ -11,14 +11,12 @@ bool IsEventLogShown();  // open, or sliding out; a panel of the whole screen hi
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();
-void DismissEventLog();  // the game goes on when opening the log had stopped it, but not when an event had
 void OpenEventLogForPause(const Unit* ownUnit);  // an event stops the game
 void ForgetAutoPausedUnit();                     // an order to it no longer ends a pause
 void ResetEventLogPanel();
 
 // The game was stopped a moment ago: a click was probably meant for what was on the screen before.
 bool IsInAutoPauseGrace();
-bool IsInKeyGrace();  // longer: the key that was to stop the game would let it go on
 // An order to the unit whose event stopped the game lets it go on.
 void ResumeAfterOrderTo(const Unit& unit);
 

@@ -29,10 +29,8 @@
 #include "ui/event_pump.h"
 #include "ui/input.h"
 #include "units/combat/weapon_choice.h"
-#include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
-#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -42,9 +40,7 @@ namespace {
 enum {
     ArrivalText = 2024,
     FlightTimeText = 2025,
-    BeyondFuelText = 2027,
     NoReturnText = 2028,
-    ImpossibleText = 2390,
     ClickHintText = 2844,
     KeepAttackingHintText = 3429,
     KeepsAttackingText = 3430,
@@ -55,7 +51,10 @@ enum {
     CityAtPeaceText = 3736,
     RelocationText = 3742,
     LandTroopsText = 3746,
-    HitsPartnerText = 3780,
+    HitsBesiegersText = 3780,
+    TurnsBackText = 3810,
+    HitsOwnText = 3814,
+    HitsPartnerText = 3815,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -94,8 +93,16 @@ void WarnOfAttack(const Unit* target) {
         words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
     };
     if (BeginsWar(target)) add(MeansWarText, target->Owner);
-    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsPartnerText, partner);
+    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
+}
+
+// A place is attacked whoever stands there.
+void WarnOfFriend(const Unit* hovered) {
+    if (!hovered || !IsPlayer(hovered->Owner) || IsNotAlliedWith(LocalPlayer, hovered->Owner)) return;
+    const int text = IsUnitOwnedByLocalPlayer(*hovered) ? HitsOwnText : HitsPartnerText;
+    ShowWarning(FormatText(GetUIString(text), GetDisplayName(*hovered)));
+    CursorTooltip.color2 = PaletteRed;
 }
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
@@ -118,16 +125,11 @@ int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route)
     const Unit* target = order.target;
     ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, route));
-    if (const std::string reason = ExplainNoEntry(subject, order.point); !reason.empty()) return Refuse(reason);
-    if (subject.Type->UnitClass == GroundClass && route.steps.empty()) return Refuse(GetUIString(ImpossibleText));
-
     const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
                          IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
-    const float reach = attacks ? std::max(0.0f, EvaluateWeaponRange(subject, target, OwnWeapons)) : 0;
-    if (GetFullRange(subject) > 0 && DistanceKmToLocation(host, order.point) > subject.RangeLeft + reach)
-        return Refuse(FormatText(GetUIString(BeyondFuelText), GetDisplayName(subject)));
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(target);
+    if (const std::string closed = ExplainClosedLand(subject, order.point); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
     if (carriesTroops && !(order.opt & OrderNestedLaunch)) CursorTooltip.line3 = GetUIString(LandTroopsText);
@@ -150,14 +152,20 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otPatrolPoint:
             if (several) return CursorSelectPath;
             ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
-            if (order.kind == otGoto && CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
+            if (TurnsBackFrom(unit, order))
+                ShowWarning(GetUIString(TurnsBackText));
+            else if (order.kind == otGoto && CannotReturnFrom(unit, order.point))
+                ShowWarning(GetUIString(NoReturnText));
+            if (const std::string closed = ExplainClosedLand(unit, order.point); !closed.empty()) ShowWarning(closed);
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order.target);
             if (CanTake(unit, order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
-            if (several) return CursorTarget;
-            ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
-            if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
+            if (!several) {
+                ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
+                if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
+            }
+            WarnOfFriend(GetLiveHoveredHudUnit());
             return CursorTarget;
         case otFollow:
             return CursorFollow;
@@ -200,18 +208,15 @@ bool IsAlreadyOrdered(const OrderPreview& preview) {
 
 int DescribeHovered() {
     const Unit *hovered = GetLiveHoveredHudUnit(), *selected = GetSelectedUnit();
-    if (!hovered) {
-        UpdateTargetHintText(nullptr);
-        return selected && IsAnyHudToolOpen(GetHudPanelToggles()) ? CursorDisabled : CursorStandard;
-    }
+    if (selected && IsAnyHudToolOpen(GetHudPanelToggles())) return Refuse(ExplainNoPreview());
+    if (!hovered) return CursorStandard;
     if (hovered->City && hovered->City->Marker.Hovered) return CursorSelect;
     const bool foreign = LocalPlayer < 0 || hovered->Owner < 0 || hovered->Owner >= PlayerCount ||
                          IsNotAlliedWith(LocalPlayer, hovered->Owner);
     if (selected && !selected->City && foreign) {
-        UpdateTargetHintText(hovered);
+        UpdateTargetHintText(*hovered);
         return CursorTooltip.line1.empty() ? CursorStandard : CursorDisabled;
     }
-    if (selected && IsAnyHudToolOpen(GetHudPanelToggles())) return CursorDisabled;
     return hovered->City || IsUnitOwnedByLocalPlayer(*hovered) ? CursorSelect : CursorStandard;
 }
 
@@ -248,43 +253,27 @@ void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
     FlushSpriteBatch();
 }
 
-// Of several the first that has a weapon for the target speaks for all.
-const Unit* ChooseSpeaker(const Unit& first, const Unit& target) {
-    const std::vector<Unit*> selection = GetSelectedUnitList();
-    const auto armed = std::ranges::find_if(selection, [&](const Unit* unit) {
-        return IsUnitOwnedByLocalPlayer(*unit) && CanAttackUnit(*unit, target, false);
-    });
-    return armed == selection.end() || CanAttackUnit(first, target, false) ? &first : *armed;
-}
-
 }  // namespace
 
-void UpdateTargetHintText(const Unit* hovered) {
+void UpdateTargetHintText(const Unit& hovered) {
     const Unit* unit = GetSelectedUnit();
     if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
-    if (hovered) unit = ChooseSpeaker(*unit, *hovered);
-    if (hovered) {
-        const std::vector<Unit*> selection = GetSelectedUnitList();
-        if (CanTake(*unit, hovered) ||
-            std::ranges::any_of(selection, [&](const Unit* member) { return CanTake(*member, hovered); })) {
-            CursorTooltip.line3 = ExplainTaking(*hovered);
-        } else if (const int attackers = CountAttackersOnTheWay(*unit, *hovered)) {
-            CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
-        } else if (const std::string reason = ExplainNoAttack(*unit, *hovered); !reason.empty()) {
-            ShowRefusal(reason);
-        }
-    } else if (const auto point = GetMapPointAtMouse()) {
-        const int command = GetArmedCommand(GetHudPanelToggles());
-        if (command == CursorMove)
-            ShowRefusal(ExplainNoMove(*unit, *point, !GetSelectedUnitList().empty()));
-        else if (command == CursorAttack)
-            ShowRefusal(ExplainTreatyAt(unit->Owner, *point));
-    }
+    const std::vector<Unit*> selection = GetSelectedUnitList();
+    if (CanTake(*unit, &hovered) ||
+        std::ranges::any_of(selection, [&](const Unit* member) { return CanTake(*member, &hovered); }))
+        CursorTooltip.line2 = ExplainTaking(hovered);
+    else if (const int attackers = CountAttackersOnTheWay(*unit, hovered))
+        CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
+    else if (const std::string reason = ExplainNoPreview(); !reason.empty())
+        ShowRefusal(reason);
 }
 
 void ChooseCursor() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
-    const int cursor = previews.empty() ? DescribeHovered() : DescribePreview(previews.back(), previews.size() > 1);
+    const std::string refusal = previews.empty() ? "" : ExplainNoPreview();
+    const int cursor = previews.empty()   ? DescribeHovered()
+                       : !refusal.empty() ? Refuse(refusal)
+                                          : DescribePreview(previews.back(), previews.size() > 1);
     SetMouseCursor(cursor);
     TellOfChosenButton();
     if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);

@@ -6,5 +6,5 @@ struct Unit;
 void ChooseCursor();
 // The same, draws it with all overlays, and shows the frame.
 void DrawCursorAndFrameEnd(bool pointerOnHud);
-// Why the selected unit can't attack the one under the mouse, which may be null.
-void UpdateTargetHintText(const Unit* hovered);
+// Why the selected unit can't attack the one under the mouse.
+void UpdateTargetHintText(const Unit& hovered);

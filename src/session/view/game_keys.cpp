@@ -90,9 +90,9 @@ bool CloseSomething() {
     if (GetPlacementUnit()) {
         EndPlacement(true);
     } else if (IsEventLogOpen() && !panelOpen) {
-        if (IsInKeyGrace()) return true;
         PlaySoundEffect(EventLogCloseSound);
-        DismissEventLog();
+        const bool pauses = LocalPlayer >= 0 && !AutoPauseOff[LocalPlayer];
+        pauses ? CloseEventLogAndResume() : ToggleEventLog();
     } else if (IsRenameBoxOpen()) {
         CloseRenameBoxIfOpen();
     } else if (panelOpen) {
@@ -279,7 +279,8 @@ void HandleGameHotkey(int action) {
             return PressPanelButton(StopButton);
         case CloseEventLogHotkey:
             PlaySoundEffect(EventJumpSound);
-            return DismissEventLog();
+            if (IsEventLogOpen()) ToggleEventLog();
+            return;
         case EventLogHotkey:
             PlaySoundEffect(EventLogSound);
             return ToggleEventLog();
@@ -324,7 +325,7 @@ void HandleGameKeyEvent(const InputRecord& event) {
         ToggleChatPanel();
     if (!event.Is(KeyDown) || HandleGameKey(event.key)) return;
     const int binding = FindPressedHotkey(event);
-    chatKeyWaits = binding == ChatHotkey && IsNetworkGame();
+    chatKeyWaits = binding == ChatHotkey && IsNetworkGame() && !referenceWorld->gameOver;
     if (binding >= 0) HandleGameHotkey(binding);
 }
 

@@ -38,9 +38,11 @@ bool Overlaps(const Unit& unit, ScreenPoint from, ScreenPoint to) {
            box.Bottom() >= float(from.y);
 }
 
-// Own units whose marks touch the rectangle, also inside a group of marks.
-std::vector<Unit*> FindOwnUnitsIn(ScreenPoint from, ScreenPoint to) {
-    std::vector<Unit*> found = FindGroupedUnitsInBox(float(from.x), float(from.y), float(to.x), float(to.y));
+// Own units whose marks touch the rectangle, also inside a group of marks. Its rows count when they lie within, or
+// stick out by less than `overhang`.
+std::vector<Unit*> FindOwnUnitsIn(ScreenPoint from, ScreenPoint to, float overhang = 0) {
+    std::vector<Unit*> found = FindGroupedUnitsInBox(float(from.x) - overhang, float(from.y) - overhang,
+                                                     float(to.x) + overhang, float(to.y) + overhang);
     for (const UnitNode& node : displayWorld->units) {
         Unit* unit = node.unit;
         if (IsUnitOwnedByLocalPlayer(*unit) && IsOperational(*unit) && Overlaps(*unit, from, to) &&
@@ -60,7 +62,7 @@ void ToggleSelection(Unit& unit) {
 void SelectAllOfType(const UnitType& type) {
     std::vector<Unit*> units;
     if (DoubleClickSelectsVisibleOnly)
-        units = FindOwnUnitsIn({0, 0}, {DisplaySize.width, DisplaySize.height});
+        units = FindOwnUnitsIn({0, 0}, {DisplaySize.width, DisplaySize.height}, float(DisplaySize.width));
     else
         for (const UnitNode& node : GetCurrentWorld()->units) units.push_back(node.unit);
     for (Unit* unit : units)
@@ -93,10 +95,11 @@ bool HasOwnSelection() {
 void HandleLeftClick(const InputRecord& event, bool pointerOnHud) {
     if (GetPlacementUnit() && !IsMouseOverHud()) return PlaceUnitsAtCursor();
     if (pointerOnHud || IsInAutoPauseGrace() || !CheckTutorialControlAllowed(TutorialControl::SelectUnit)) return;
-    if (HasOwnSelection() && !GetOrderPreviews().empty()) {
+    const bool isToolOpen = IsAnyHudToolOpen(GetHudPanelToggles());
+    if (HasOwnSelection() && (isToolOpen || !GetOrderPreviews().empty())) {
         IssuePreviewOrders();
         SetMouseCursor(CursorStandard);
-    } else if (!IsAnyHudToolOpen(GetHudPanelToggles())) {
+    } else if (!isToolOpen) {
         SelectAtCursor(event.Is(DoubleClick));
     }
 }
@@ -150,8 +153,7 @@ void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
     if (EndsDrag(event) || !event.IsAction()) return;
     if (event.Is(RightUp) && GetPlacementUnit()) return EndPlacement(true);
 
-    const bool dropsUnit = event.Is(LeftUp) && GetPlacementUnit() && !IsMouseOverHud();
-    if (!dropsUnit && HandleHudMouseEvent(&event)) {
+    if (HandleHudMouseEvent(&event)) {
         pointerOnHud = true;
     } else if (event.Is(LeftUp)) {
         HandleLeftClick(event, pointerOnHud);

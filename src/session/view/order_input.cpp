@@ -1,11 +1,8 @@
 #include "session/view/order_input.h"
 
-#include "core/text/language.h"
-#include "core/text/text_format.h"
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
-#include "hud/diplomacy/questions.h"
 #include "hud/hud.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/panel_toggles.h"
@@ -17,6 +14,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
 #include "session/game_sounds.h"
+#include "session/view/click_comments.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_keys.h"
 #include "session/view/refusals.h"
@@ -39,14 +37,13 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "warplan/strategic_plan.h"
 
 namespace {
 
 constexpr float MapWidthKm = 40960;
 
 std::list<OrderPreview> Previews;
-std::list<OrderPreview> HeldBack;  // until the player has answered whether he wants the war
+std::string NoPreview;  // why there is none
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {
@@ -168,145 +165,101 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
     RaiseTutorialEventIntInt("ATTACK ORDERED", uid, GetUnitUIDOrZero(order.target), uid);
 }
 
+// Its button locks when the last one aboard has its orders, and one more click is still meant for it.
+bool IsLaunch(int command) { return command >= CursorLaunchFirst && command < CursorStateUp; }
+
 // ---- The right button ----
-
-Unit* FindGuestToLaunch(const Unit& host, int command) {
-    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
-    const int slot = command - CursorLaunchFirst;
-    return slot >= 0 && slot < std::ssize(types) ? FindHostedUnitOfType(host, *types[slot].type, true) : nullptr;
-}
-
-// What can't go there itself sends what it carries: those whom the player has picked in its panel, if any.
-int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
-    if (MovesOverMap(unit) && !(IsShip(unit) && atLand)) return CursorMove;
-    const int picked = &unit == GetSelectedUnit() ? GetArmedCommand(GetHudPanelToggles()) : -1;
-    return FindGuestToLaunch(unit, picked) ? picked : ChooseHostedSlotForOrder(unit, deeper);
-}
 
 int CountTroopsAboard(const Unit& host) {
     return int(std::ranges::count(host.Hosted, GroundClass,
                                   [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
 }
 
-// A click lands one of them.
-void TellOfNextLanding(const Unit& host, const Unit& guest) {
-    constexpr int NextLandingText = 3679;
-    if (guest.Type->UnitClass == GroundClass && CountTroopsAboard(host) > 1)
-        CommentClick(FormatText(GetUIString(NextLandingText), GetDisplayName(guest)));
+// What can't go there itself sends what it carries: those whom the player has picked in its panel, if any.
+int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
+    if (MovesOverMap(unit) && !(IsShip(unit) && atLand)) return CursorMove;
+    const int armed = GetArmedCommand(GetHudPanelToggles());
+    if (IsLaunch(armed) && &unit == GetSelectedUnit()) return armed;
+    const int cargo = ChooseHostedSlotForOrder(unit, deeper);
+    if (cargo != CursorMove) return cargo;
+    // Troops that have their orders aren't offered any more, but they are what a click on the shore means.
+    const bool allAreOrdered = CountTroopsAboard(unit) > 0 && FindLackOfGuests(unit, 0) == OrderRefusal::AllAreOrdered;
+    return IsLaunch(armed) ? armed : allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
 }
 
-// Members that are sent off without their leader come back to him.
-void TellOfReturnToLeader(const std::vector<Unit*>& units) {
-    constexpr int BackToLeaderText = 3695;
-    const auto member = std::ranges::find_if(units, [](const Unit* unit) {
-        const Unit* leader = GetLeaderToFollow(*unit);
-        return leader && !leader->Selected && IsUnitOwnedByLocalPlayer(*leader);
-    });
-    if (member != units.end())
-        CommentClick(FormatText(GetUIString(BackToLeaderText), GetDisplayName(*(*member)->Group->leader)));
+// A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
+// over by then.
+std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
+    const UnitOrder& launch = orders.back();
+    const bool launches = launch.kind == otLaunchAircraft && launch.subject;
+    return launches && !(orders.front().opt & OrderUnitTravels) ? ExplainNoLaunch(host, launch, route) : "";
 }
 
-void TellOfReturnToPlan(const std::vector<Unit*>& units) {
-    constexpr int BackToPlanText = 3883;
-    for (const Unit* unit : units)
-        if (const StrategicPlan* plan = FindPlanWithWaveFor(*unit))
-            return CommentClick(FormatText(GetUIString(BackToPlanText), plan->GetDisplayName()));
-}
-
-float GetSiegeReach(const Unit& troop, const Unit& city) {
-    return troop.Type->OccupationRadius + std::max(0.0f, city.Type->OccupationRadius);
-}
-
-// A taken city goes back to its nation unless somebody holds it until the whole region falls.
-void TellOfCitiesLeft(const std::vector<Unit*>& sent, const GlobePoint& point) {
-    constexpr int NobodyStaysText = 3738;
-    auto goes = [&](const Unit& unit) {
-        return std::ranges::count(sent, &unit) > 0 || (unit.Group && std::ranges::count(sent, unit.Group->leader) > 0);
-    };
-    for (const auto& city : CurrentMap->Cities) {
-        const Unit* taken = city->CityUnit[0];
-        if (!taken || !city->Captured[0]) continue;
-        bool left = false, held = false;
-        for (const UnitRefNode& node : taken->PotentialBlockers) {
-            if (!node.unit || !(node.unit->Owner == LocalPlayer || IsAlliedWith(LocalPlayer, node.unit->Owner)))
-                continue;
-            const bool stays = city->Position.DistanceTo(point) * KmPerRadian < GetSiegeReach(*node.unit, *taken);
-            (stays || !goes(*node.unit) ? held : left) = true;
-        }
-        if (left && !held) CommentClick(FormatText(GetUIString(NobodyStaysText), city->ShownName));
-    }
-}
-
-// From far above a place near a city looks like the city.
-void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
-    constexpr int TooFarText = 3703, AtPeaceText = 3736;
-    constexpr float NearKm = 150;
-    const Unit* hovered = GetLiveHoveredHudUnit();
-    if (unit.Type->OccupationRadius <= 0) return;
-    if (hovered && hovered->City) {
-        if (BeginsWar(hovered) && IsNotAlliedWith(LocalPlayer, hovered->Owner))
-            CommentClick(FormatText(GetUIString(AtPeaceText), PlayerTable[hovered->Owner].ResolvedName));
-        return;
-    }
-    const City* nearest = nullptr;
-    float distance = NearKm;
-    for (const auto& city : CurrentMap->Cities)
-        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; km < distance && city->CityUnit[0]) {
-            distance = km;
-            nearest = city.get();
-        }
-    if (!nearest || nearest->Captured[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
-    if (distance > GetSiegeReach(unit, *nearest->CityUnit[0]))
-        CommentClick(FormatText(GetUIString(TooFarText), nearest->ShownName));
-}
-
-// An armed aircraft that can't hurt its target only flies there.
-void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
-    if (!target || !IsPlayer(target->Owner) || !IsNotAlliedWith(LocalPlayer, target->Owner)) return;
-    if (!IsFlyingClass(aircraft.Type->UnitClass) || aircraft.Missiles.empty()) return;
-    if (EvaluateWeaponRange(aircraft, target, {}) <= 0) CommentClick(ExplainNoAttack(aircraft, *target));
-}
-
-// The answer shows at the cursor, or else over the unit. False when there is no such order, and why.
-bool BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand, bool answerAtCursor,
-                            std::string& refusal) {
+// The answer shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
+void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand,
+                            std::list<OrderPreview>& given, std::string& refusal) {
     bool deeper = false;
     const int command = ChooseCommandFor(unit, atLand, deeper);
-    Route route;
-    OrderList orders =
-        BuildOrderAtCursor(unit, point, command, GetLiveHoveredHudUnit(), route,
-                           {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()});
-    if (orders.empty()) {
-        // A follower needs no order of its own.
-        if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return false;
+    Unit* hovered = GetLiveHoveredHudUnit();
+    OrderRefusal why;
+    OrderPreview order;
+    order.unit = &unit;
+    OrderList& orders = order.orders;
+    orders =
+        BuildOrderAtCursor(unit, point, command, hovered, order.route,
+                           {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()}, &why);
+    const std::string reason =
+        orders.empty() ? Explain(why, unit, point, hovered) : ExplainDroppedLaunch(unit, orders, order.route);
+    if (!reason.empty()) {
         AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
-        const Unit* guest = FindGuestToLaunch(unit, command);
-        if (refusal.empty()) refusal = ExplainNoMove(guest ? *guest : unit, point, several);
-        return false;
+        if (refusal.empty()) refusal = reason;
     }
+    if (orders.empty() || !reason.empty()) return;
     const int kind = orders.front().kind;
-    if (const Unit* guest = orders.front().subject; kind == otLaunchAircraft && guest) TellOfNextLanding(unit, *guest);
     if (IsShiftDown() && !(orders.front().opt & OrderUnitTravels)) orders.front().opt |= OrderQueued;
-    GiveOrderToUnitOrHost(unit, std::move(orders), true);
-    AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, answerAtCursor ? nullptr : &unit);
+    GiveOrderToUnitOrHost(unit, orders, true);
+    AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, given.empty() ? nullptr : &unit);
     PlaySoundEffect(MoveOrderSound, true);
     if (kind == otGoto) ReportMoveOrder(unit);
     ResumeAfterOrderTo(unit);
-    return true;
+    given.push_front(std::move(order));
 }
 
 // ---- The left button ----
 
-void PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
+struct RefusedOrder {
+    const Unit* unit;
+    OrderRefusal why;
+    GlobePoint point;
+};
+
+// Of several who can't attack, the one that lacks least speaks for all.
+const RefusedOrder* ChooseSpeaker(const std::vector<RefusedOrder>& refused, const Unit* target) {
+    auto getLack = [&](const RefusedOrder& order) {
+        if (order.why == OrderRefusal::None) return std::numeric_limits<float>::max();
+        if (order.why != OrderRefusal::CantStrike) return 0.0f;
+        const float reach = EvaluateWeaponRange(*order.unit, target, {.withHosted = true});
+        return reach < 0 ? MapWidthKm : std::max(0.0f, DistanceKmToLocation(*order.unit, order.point) - reach);
+    };
+    const auto speaker = std::ranges::min_element(refused, {}, getLack);
+    return speaker == refused.end() ? nullptr : &*speaker;
+}
+
+// Gives why there is none.
+OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
     Unit* hovered = GetLiveHoveredHudUnit();
     if (command == CursorAttackUnit && IsShiftDown() && hovered && !MovesOverMap(unit)) command = CursorMove;
     OrderPreview preview;
+    OrderRefusal why;
     preview.unit = &unit;
-    preview.orders = BuildOrderAtCursor(unit, point, command, hovered, preview.route,
-                                        {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()});
-    if (preview.orders.empty()) return;
+    preview.orders =
+        BuildOrderAtCursor(unit, point, command, hovered, preview.route,
+                           {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()}, &why);
+    if (preview.orders.empty()) return why;
+    preview.refusal = ExplainDroppedLaunch(unit, preview.orders, preview.route);
     preview.simpleMove = several && !leads && command == CursorMove && preview.orders.front().kind == otGoto;
     Previews.push_front(std::move(preview));
+    return OrderRefusal::None;
 }
 
 // With Shift a move joins the way. One that returns to an earlier waypoint closes a patrol, which begins there.
@@ -371,7 +324,6 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             if (IsAltDown()) CountUsage(UsageCounter::Follow);
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
-            GetHudPanelToggles().landedTroops = order.subject && order.subject->Type->UnitClass == GroundClass;
             return CountLaunchUsage(order);
     }
 }
@@ -402,35 +354,57 @@ std::optional<GlobePoint> GetMapPointAtMouse() {
 
 int GetArmedCommand(const HudPanelToggles& toggles) {
     for (int button = 0; button < PanelButtonCount; button++)
-        if (!toggles.IsLocked(button) && toggles.IsArmed(button)) return button;
+        if (toggles.IsArmed(button) && (!toggles.IsLocked(button) || IsLaunch(button))) return button;
     return -1;
 }
 
 std::list<OrderPreview>& GetOrderPreviews() { return Previews; }
-void ClearOrderPreview() { Previews.clear(); }
+
+void ClearOrderPreview() {
+    Previews.clear();
+    NoPreview.clear();
+}
+
+std::string ExplainNoPreview() {
+    if (Previews.empty()) return NoPreview;
+    const bool refused =
+        std::ranges::none_of(Previews, [](const OrderPreview& preview) { return preview.refusal.empty(); });
+    return refused ? Previews.back().refusal : "";
+}
 
 void ForgetUnitInPreviews(const Unit& unit) {
-    for (std::list<OrderPreview>* previews : {&Previews, &HeldBack})
-        std::erase_if(*previews, [&](const OrderPreview& preview) {
-            const UnitOrder& order = preview.orders.front();
-            return preview.unit == &unit || order.target == &unit || order.subject == &unit;
-        });
+    std::erase_if(Previews, [&](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.front();
+        return preview.unit == &unit || order.target == &unit || order.subject == &unit;
+    });
 }
 
 static void PreviewOrdersOf(const OrderedUnits& ordered) {
-    Previews.clear();
+    ClearOrderPreview();
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     if (!cursor) return;
     const int command = GetArmedCommand(GetHudPanelToggles());
-    for (Unit* unit : ordered.units)
-        PreviewUnitOrderAtCursor(*unit, AimAtCity(*cursor, *unit, command), command, ordered.several,
-                                 unit == ordered.units.front());
+    std::vector<RefusedOrder> refused;
+    for (Unit* unit : ordered.units) {
+        const GlobePoint point = AimAtCity(*cursor, *unit, command);
+        refused.push_back(
+            {unit, PreviewUnitOrderAtCursor(*unit, point, command, ordered.several, unit == ordered.units.front()),
+             point});
+    }
+    if (!Previews.empty()) return;
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    if (const RefusedOrder* speaker = ChooseSpeaker(refused, hovered))
+        NoPreview = Explain(speaker->why, *speaker->unit, speaker->point, hovered);
 }
 
 void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits()); }
 
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
     return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
+}
+
+bool TurnsBackFrom(const Unit& unit, const UnitOrder& move) {
+    return move.kind == otGoto && !move.target && unit.Type->AutoReturn && CannotReturnFrom(unit, move.point);
 }
 
 void DrawOrderPreviewRoute(const Unit& unit) {
@@ -446,30 +420,14 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-static void Issue(std::list<OrderPreview> previews) {
-    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
-    std::vector<Unit*> sent;
-    GlobePoint target;
-    for (OrderPreview& preview : previews) {
-        if (!IsUnitOwnedByLocalPlayer(*preview.unit)) continue;
-        const UnitOrder last = preview.orders.back();
-        IssuePreview(preview, places);
-        if (last.kind == otGoto || last.kind == otAttack) {
-            sent.push_back(preview.unit);
-            target = last.point;
-        }
-        if (last.kind == otLaunchAircraft && last.subject && !IsTutorialRunning())  // a lesson says where
-            TellWhyNoSiege(*last.subject, last.point);
-        if (last.kind == otLaunchAircraft && last.subject) TellOfHarmlessFlight(*last.subject, last.target);
-    }
-    TellOfReturnToLeader(sent);
-    TellOfReturnToPlan(sent);
-    TellOfCitiesLeft(sent, target);
-}
-
 bool BeginsWar(const Unit* target) {
     return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
            IsAtPeaceWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner);
+}
+
+static void RefuseOrder(const std::string& reason) {
+    RefuseClick(reason);
+    PlaySoundEffect(NoOrderSound, true);
 }
 
 void IssuePreviewOrders() {
@@ -478,14 +436,17 @@ void IssuePreviewOrders() {
         LetTroopsLeadTo(city, ordered.units);
         PreviewOrdersOf(ordered);
     }
-    const auto first = std::ranges::find_if(Previews, [](const OrderPreview& preview) {
-        const UnitOrder& order = preview.orders.front();
-        return (order.kind == otAttack || order.kind == otLaunchAircraft) && BeginsWar(order.target);
+    if (const std::string refusal = ExplainNoPreview(); !refusal.empty()) {
+        AddFloatingIcon(CursorDisabled);
+        return RefuseOrder(refusal);
+    }
+    std::list<OrderPreview> previews = std::exchange(Previews, {});
+    std::erase_if(previews, [](const OrderPreview& preview) {
+        return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
     });
-    if (first == Previews.end()) return Issue(std::exchange(Previews, {}));
-    const int other = first->orders.front().target->Owner;
-    HeldBack = std::exchange(Previews, {});
-    AskBeforeFirstShot(other, [] { Issue(std::exchange(HeldBack, {})); });
+    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
+    for (OrderPreview& preview : previews) IssuePreview(preview, places);
+    CommentOrders(previews);
 }
 
 void IssueOrdersAtCursor() {
@@ -494,25 +455,19 @@ void IssueOrdersAtCursor() {
     if (!cursor || units.empty()) return;
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(units.size());
-    bool answered = false;
+    std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
         const bool lands = IsShip(*unit) && (!IsWaterAt(cursor->mapX, cursor->mapY) ||
                                              (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
         const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
-        answered |=
-            BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), !answered, refusal);
+        BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), given, refusal);
     }
-    if (answered) {
-        TellOfReturnToLeader(units);
-        TellOfReturnToPlan(units);
-        TellWhyNoSiege(*units.front(), *cursor);
-        TellOfCitiesLeft(units, *cursor);
-    } else if (!refusal.empty()) {
-        RefuseClick(refusal);
-        PlaySoundEffect(NoOrderSound, true);
-    }
+    if (!given.empty())
+        CommentOrders(given);
+    else if (!refusal.empty())
+        RefuseOrder(refusal);
     Previews.clear();
 }
 

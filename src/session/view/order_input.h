@@ -2,6 +2,7 @@
 
 #include <list>
 #include <optional>
+#include <string>
 
 #include "state/units/order.h"
 #include "state/units/route.h"
@@ -13,6 +14,7 @@ struct Unit;
 
 std::optional<GlobePoint> GetMapPointAtMouse();
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point);  // for lack of fuel
+bool TurnsBackFrom(const Unit& unit, const UnitOrder& move);       // likewise, before it is there
 
 // What a left click would order.
 struct OrderPreview {
@@ -20,15 +22,17 @@ struct OrderPreview {
     OrderList orders;  // never empty
     Route route;
     bool simpleMove = false;  // of one among several, which spread out around the point
+    std::string refusal;      // why the click won't order it; its way shows all the same
 };
 std::list<OrderPreview>& GetOrderPreviews();  // the leading unit's last
+std::string ExplainNoPreview();               // why a left click orders nothing; empty when it does, or isn't to
 void BuildOrderPreview();
 void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
 bool BeginsWar(const Unit* target);  // an attack on what belongs to a nation at peace
-void IssuePreviewOrders();           // the left click; asks first when it begins a war
+void IssuePreviewOrders();           // the left click
 void IssueOrdersAtCursor();          // the right click
 
 // The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.

@@ -70,17 +70,6 @@ Drop FindDrop(const Unit& ghost) {
     return drop;
 }
 
-// One by one, as many as there is room for beside the first; the others stay in the reserve.
-void PutOthersAboard(Unit& host, Unit& first, const std::vector<Unit*>& others, const GlobePoint& point) {
-    PlannedBoarders aboard{{&first, 1}};
-    for (Unit* unit : others) {
-        PlannedBoarders before = aboard;
-        if (!CanHostUnit(host, *unit, false, &before)) continue;
-        IssueMoveOrderForUnits(point.mapX, point.mapY, *unit, {}, nullptr, &host);
-        aboard.emplace_back(unit, 1);
-    }
-}
-
 int GetPlacementSound(const UnitType& type) {
     switch (type.UnitClass) {
         case NavalClass:
@@ -175,7 +164,6 @@ void PlaceUnitsAtCursor() {
     CommentClick("");  // what it said of an earlier one is settled
     if (!drop.host) NoteComingUnit(*type, true);
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
-    if (drop.host) PutOthersAboard(*drop.host, unit, companions, drop.point);
     EndPlacement(true);
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;

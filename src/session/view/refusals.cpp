@@ -22,6 +22,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
+#include "units/orders/cursor.h"
 #include "units/placement.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
@@ -31,6 +32,7 @@
 namespace {
 
 enum {
+    BeyondFuelText = 2027,
     NoWeaponText = 2386,
     OutOfRangeText = 2387,
     TooCloseText = 2388,
@@ -54,26 +56,43 @@ enum {
     ExitIsTakenText = 3525,
     WeaponsBannedText = 3526,
     ForeignWaterText = 3528,
+    NobodyAboardText = 3547,
     WatersOfText = 3741,
+    StandsThereText = 3800,
+    NoRoomText = 3801,
+    NoLandingText = 3802,
+    AllAreOrderedText = 3803,
+    SwitchedOffText = 3804,
+    NobodyToFollowText = 3805,
+    CantFollowText = 3808,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
 
-// 0 when the weapons aboard could be used.
-int FindLackOfWeapons(const Unit& unit, const Unit& target) {
+// 0 when the weapons aboard could be used. The largest number of these texts is the least lack.
+int FindLackOfWeapons(const Unit& unit, const Unit* target) {
     int lack = NoWeaponText;
     for (const MissileLoadEntry& entry : unit.Missiles) {
-        if (!IsLoadedMissileUsable(entry, unit.Owner) || !IsMissileTypeAvailable(*entry.type, unit.Owner)) continue;
-        if (!CanBeUsedAgainstType(*entry.type, target.Type)) continue;
-        if (entry.Count > 0) return 0;
-        lack = NoAmmunitionText;
+        const bool isOff = !IsLoadedMissileUsable(entry, unit.Owner), isEmpty = entry.Count <= 0;
+        if ((isOff && isEmpty) || !IsMissileTypeAvailable(*entry.type, unit.Owner)) continue;
+        if (!CanBeUsedAgainstType(*entry.type, target ? target->Type : nullptr)) continue;
+        if (!isOff && !isEmpty) return 0;
+        lack = std::max(lack, int(isOff ? SwitchedOffText : NoAmmunitionText));
     }
     for (const HostedEntry& guest : unit.Hosted) {
         const int ofGuest = FindLackOfWeapons(*guest.unit, target);
         if (ofGuest == 0) return 0;
-        if (ofGuest == NoAmmunitionText) lack = ofGuest;
+        lack = std::max(lack, ofGuest);
     }
     return lack;
+}
+
+// Without a target, a place is attacked. Empty when the unit could strike from where it is.
+std::string ExplainLackOfReach(const Unit& unit, const Unit* target, const GlobePoint& place) {
+    if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
+    if (!FindStrikeCapableType(unit, target, place, {})) return About(OutOfRangeText, unit);
+    const bool isFarEnough = FindStrikeCapableType(unit, target, place, {.checkMinRange = true});
+    return isFarEnough ? "" : About(TooCloseText, unit);
 }
 
 std::string DescribeTreaty(int player, int other) {
@@ -83,8 +102,10 @@ std::string DescribeTreaty(int player, int other) {
 }
 
 // Empty when no peace closes the land to the player's units.
-std::string ExplainClosedLand(int player, const GlobePoint& point) {
-    return IsPeaceTimerActive() ? FormatPeaceCountdownText() : ExplainTreatyAt(player, point);
+std::string DescribePeaceAt(int player, const GlobePoint& point) {
+    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
+    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
+    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
 }
 
 // Why it stands at a border or before an enemy, though its way leads on.
@@ -92,7 +113,7 @@ std::string ExplainBlockedWay(const Unit& unit) {
     constexpr float aheadKm = 5;
     Vec3 place;
     unit.Route->PointAtLength(aheadKm * RadiansPerKm, place);
-    const std::string closed = ExplainClosedLand(unit.Owner, GlobePoint(place));
+    const std::string closed = DescribePeaceAt(unit.Owner, GlobePoint(place));
     if (!closed.empty()) return closed;
     return GetUIString(unit.Type->CanCrossBorder ? EnemyTroopsText : ForeignLandText);
 }
@@ -132,35 +153,77 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (target.City && target.City->IsInUnownedRegion()) return GetUIString(NobodysText);
     if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner))
         return DescribeTreaty(unit.Owner, target.Owner);
-    if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
-    if (!FindStrikeCapableType(unit, &target, target.Position, {})) return About(OutOfRangeText, unit);
-    if (!FindStrikeCapableType(unit, &target, target.Position, {.checkMinRange = true}))
-        return About(TooCloseText, unit);
-    return "";
-}
-
-std::string ExplainTreatyAt(int player, const GlobePoint& point) {
-    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
+    return ExplainLackOfReach(unit, &target, target.Position);
 }
 
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point) {
     if (!SuitsTerrainAt(point.mapX, point.mapY, *unit.Type)) return GetUIString(NotPossibleText);
-    if (CanEnterTerritoryAt(unit, point.mapX, point.mapY, *unit.Type)) return "";
-    const std::string closed = ExplainClosedLand(unit.Owner, point);
-    return closed.empty() ? GetUIString(NotPossibleText) : closed;
+    return ExplainClosedLand(unit, point);
 }
 
-std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool several) {
+std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
     const UnitType& type = *unit.Type;
-    if (several && GetCombatRadius(unit) < DistanceKmToLocation(unit, point)) return About(TooFarText, unit);
-    if (IsMobile(type) && !SuitsTerrainAt(point.mapX, point.mapY, type))
-        return GetUIString(type.UnitClass == GroundClass ? NeedsLandText : NeedsWaterText);
-    if (IsMobile(type)) return About(NoWayText, unit);
-    if (GetDisassembleTime(type, unit.Owner) <= 0) return About(CantMoveText, unit);
-    const std::string obstacle =
-        ExplainObstacle(FindPlacementObstacle(unit, point.mapX, point.mapY, unit.Owner, &unit), point);
-    return obstacle.empty() ? GetUIString(NotPossibleText) : obstacle;
+    if (!SuitsTerrainAt(point.mapX, point.mapY, type) || CanEnterTerritoryAt(unit, point.mapX, point.mapY, type))
+        return "";
+    const std::string peace = DescribePeaceAt(unit.Owner, point);
+    return peace.empty() ? GetUIString(NotPossibleText) : peace;
+}
+
+std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route) {
+    const Unit &guest = *launch.subject, *target = launch.target;
+    if (const std::string closed = ExplainNoEntry(guest, launch.point); !closed.empty()) return closed;
+    if (guest.Type->UnitClass == GroundClass && route.steps.empty()) return GetUIString(NotPossibleText);
+    const bool isFoe = target && IsPlayer(target->Owner) && IsNotAlliedWith(host.Owner, target->Owner);
+    const float reach = isFoe ? std::max(0.0f, EvaluateWeaponRange(guest, target, OwnWeapons)) : 0;
+    const bool isTooFar = GetFullRange(guest) > 0 && DistanceKmToLocation(host, launch.point) > guest.RangeLeft + reach;
+    return isTooFar ? About(BeyondFuelText, guest) : "";
+}
+
+std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& point, const Unit* other) {
+    switch (refusal) {
+        case OrderRefusal::None:
+            return "";
+        case OrderRefusal::CantMove:
+            return About(CantMoveText, unit);
+        case OrderRefusal::StandsThere:
+            return About(StandsThereText, unit);
+        case OrderRefusal::CantStandThere:
+            return ExplainObstacle(FindPlacementObstacle(unit, point.mapX, point.mapY, unit.Owner, &unit), point);
+        case OrderRefusal::NeedsLand:
+            return GetUIString(NeedsLandText);
+        case OrderRefusal::NeedsWater:
+            return GetUIString(NeedsWaterText);
+        case OrderRefusal::NoWay:
+            return About(NoWayText, other && !IsMobile(*unit.Type) ? *other : unit);
+        case OrderRefusal::TooFar:
+            return About(TooFarText, unit);
+        case OrderRefusal::NoRoom:
+            return GetUIString(NoRoomText);
+        case OrderRefusal::NobodyToFollow:
+            return GetUIString(NobodyToFollowText);
+        case OrderRefusal::CantFollow:
+            return FormatText(GetUIString(CantFollowText), GetDisplayName(unit), GetDisplayName(*other));
+        case OrderRefusal::NoOtherForm:
+            break;
+        case OrderRefusal::NobodyAboard:
+            return GetUIString(NobodyAboardText);
+        case OrderRefusal::AllAreOrdered:
+            return GetUIString(AllAreOrderedText);
+        case OrderRefusal::NoLanding:
+            return About(NoLandingText, unit);
+        case OrderRefusal::Peace: {
+            const bool isWithOther = other && IsPlayer(other->Owner) && IsCeaseFireActive(unit.Owner, other->Owner);
+            return isWithOther ? DescribeTreaty(unit.Owner, other->Owner) : DescribePeaceAt(unit.Owner, point);
+        }
+        case OrderRefusal::Nobodys:
+            return GetUIString(NobodysText);
+        case OrderRefusal::CantStrike:
+            if (const std::string lack = ExplainLackOfReach(unit, other, other ? other->Position : point);
+                !lack.empty())
+                return lack;
+            break;
+    }
+    return GetUIString(NotPossibleText);
 }
 
 std::string ExplainWait(const Unit& unit) {
@@ -179,7 +242,7 @@ std::string ExplainWait(const Unit& unit) {
     const Unit* target = order.target;
     if (target && !target->City && !target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
     if (!MovesByItself(*unit.Type)) {
-        if (const int lack = target ? FindLackOfWeapons(unit, *target) : 0) return About(lack, unit);
+        if (const int lack = target ? FindLackOfWeapons(unit, target) : 0) return About(lack, unit);
         if (!FindStrikeCapableType(unit, target, order.point, {})) return About(OutOfRangeText, unit);
         if (!FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
             return About(TooCloseText, unit);

@@ -3,7 +3,10 @@
 #include <string>
 
 struct GlobePoint;
+struct Route;
 struct Unit;
+struct UnitOrder;
+enum class OrderRefusal;
 enum class PlacementObstacle;
 
 // Why the player's units can't do on the map what the mouse asks of them, in a few words. See ShowRefusal.
@@ -11,11 +14,13 @@ enum class PlacementObstacle;
 std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point);
 // Empty when the unit could attack the target.
 std::string ExplainNoAttack(const Unit& unit, const Unit& target);
-// Empty when no treaty protects the land.
-std::string ExplainTreatyAt(int player, const GlobePoint& point);
 // Empty when the unit may be launched to the point.
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
-// There is no order for the unit to go there, or to send there what it carries.
-std::string ExplainNoMove(const Unit& unit, const GlobePoint& point, bool several);
+// Empty when no peace keeps the unit away from there.
+std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point);
+// Empty when the host can send its guest there.
+std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route);
+// Why BuildOrderAtCursor gave the unit no order there; `other` was under the cursor.
+std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& point, const Unit* other);
 // What the unit's first order waits for; empty when it doesn't.
 std::string ExplainWait(const Unit& unit);

@@ -29,7 +29,6 @@
 #include "session/view/camera_focus.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/loading_screen.h"
-#include "session/view/opening_words.h"
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
@@ -47,9 +46,8 @@ void ForgetUnit(const Unit& unit) {
     if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
 }
 
-// What the player has placed is selected, with the formation that it joined, but not what the reserve deploys by
-// itself. Others leave him the unit that he is busy with; what a lesson adds is his to select. The view is his: if it
-// went to the new unit, his next click would go astray.
+// What the player has placed is selected and shown, with the formation that it joined, but not what the reserve deploys
+// by itself. Others leave him the unit that he is busy with; what a lesson adds is his to select.
 void ShowNewUnit(Unit& unit, bool inFormation) {
     const Arrival arrival = FindOutArrival(unit);
     const Unit* busyWith = GetSelectedUnit();
@@ -58,7 +56,7 @@ void ShowNewUnit(Unit& unit, bool inFormation) {
         unit.Selected = false;
         return;
     }
-    SelectUnitAndShow(unit, false, false);
+    SelectUnitAndShow(unit, arrival == Arrival::PlacedByHand, false);
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }
 
@@ -84,11 +82,11 @@ void ListenForHud() {
     Happened.selectionGroupGone.Tell(CloseRenameForGroup);
     Happened.radiationRose.Tell(AddRadiationPulse);
     Happened.landChanged.Tell(ResetScrollInput);
-    Happened.resumed.Tell(CloseOpeningWords);
 }
 
 void ListenForJournal() {
     Happened.journalConcerned.Tell(ForgetAutoPausedUnit);
+    Happened.resumed.Tell(ForgetAutoPausedUnit);
     Happened.journalPauses.Tell(OpenEventLogForPause);
     Happened.journalCleared.Tell(ResetEventLogPanel);
     Happened.pauseTimeUsedUp.Tell(CloseEventLogAndResume);

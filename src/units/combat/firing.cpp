@@ -193,7 +193,7 @@ class Salvo {
         bool& told = GetCurrentWorld()->players[size_t(landlord)].allyEntryReported[size_t(owner)];
         if (told) return;
         told = true;
-        SendEventNotify(landlord, AllyFiresFromTerritoryEvent, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit,
+        SendEventNotify(landlord, AllyFiresIntoTerritoryEvent, m_unit.Position.mapX, m_unit.Position.mapY, &m_unit,
                         nullptr, 0);
     }
 
@@ -240,7 +240,7 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
         unit.EngageCountdown = uint8_t(std::min<long>(unit.EngageCountdown, std::lround(shot.LaunchTime() * 60)));
         const bool launched = shot.Fire(distance, !MovesByItself(*unit.Type) || !useEngagementRange);
         if (launched && InHeadWorld() && target.Owner >= 0 && IsAlliedWith(unit.Owner, target.Owner))
-            SendEventNotify(target.Owner, AllyFiresFromTerritoryEvent, unit.Position.mapX, unit.Position.mapY, &unit,
+            SendEventNotify(target.Owner, AllyFiresIntoTerritoryEvent, unit.Position.mapX, unit.Position.mapY, &unit,
                             nullptr, 0);
         fired = true;
     }

@@ -221,7 +221,7 @@ int GetLossNotice(const Unit& unit) {
 
 void PostLossNotices(const Unit& unit) {
     if (!InHeadWorld()) return;
-    constexpr int backInReserve = 2141, disbanded = 2118;
+    constexpr int backInReserve = 2141;
     auto post = [&](int player, int notice, Unit* killer, uint32_t destroyer = 0) {
         if (notice != NoNotice && IsHuman(player))
             SendEventNotify(player, notice, unit.Position.mapX, unit.Position.mapY, killer, const_cast<Unit*>(&unit),
@@ -232,7 +232,8 @@ void PostLossNotices(const Unit& unit) {
     if (killer && killer->Owner != unit.Owner && killer->Owner >= 0 && unit.Visibility[size_t(killer->Owner)].ghost)
         post(killer->Owner, GetKillNotice(unit), killer);
     const bool byOrder = unit.KillFlags & EndsByOrder;
+    if (byOrder) return post(unit.Owner, UnitDismantledEvent, nullptr, bool(unit.KillFlags & Disbands));
     // A city's notice counts the dead there.
-    const bool namesKiller = !byOrder && GetDestructionMessage(unit) != CityMessage;
-    post(unit.Owner, byOrder ? disbanded : GetLossNotice(unit), nullptr, namesKiller ? GetUnitUIDOrZero(killer) : 0);
+    const bool namesKiller = GetDestructionMessage(unit) != CityMessage;
+    post(unit.Owner, GetLossNotice(unit), nullptr, namesKiller ? GetUnitUIDOrZero(killer) : 0);
 }

@@ -26,8 +26,10 @@ bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost);
 void ForgetPlacesAboard(const Unit& host);
 bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
-Unit* FindLocalHostForType(const UnitType& type);  // a unit of the local player's with room for one more
-int CountLocalRoomForType(const UnitType& type);
+// Among the local player's units, with `ignoreZones` also far from supplies, where nobody can come aboard from a
+// reserve.
+Unit* FindLocalHostForType(const UnitType& type, bool ignoreZones = false);
+int CountLocalRoomForType(const UnitType& type, bool ignoreZones = false);
 Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders);  // among its own guests
 // What the slots lack, and who is too many.
 void ComputeHostedShortfall(const Unit& host, UnitTypeCountList& missing, std::vector<Unit*>& excess,

@@ -203,17 +203,17 @@ bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, 
     return CountRoom(host, *GetBaseStateType(const_cast<UnitType&>(type)), inactiveHost, ignoreZones) > 0;
 }
 
-Unit* FindLocalHostForType(const UnitType& type) {
+Unit* FindLocalHostForType(const UnitType& type, bool ignoreZones) {
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == LocalPlayer && CanHostUnitType(*node.unit, type, false, false)) return node.unit;
+        if (node.unit->Owner == LocalPlayer && CanHostUnitType(*node.unit, type, false, ignoreZones)) return node.unit;
     return nullptr;
 }
 
-int CountLocalRoomForType(const UnitType& type) {
+int CountLocalRoomForType(const UnitType& type, bool ignoreZones) {
     UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
     int room = 0;
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == LocalPlayer) room += CountRoom(*node.unit, base, false, false);
+        if (node.unit->Owner == LocalPlayer) room += CountRoom(*node.unit, base, false, ignoreZones);
     return room;
 }
 

@@ -45,8 +45,7 @@ void StepBallisticFlight(Unit& missile, float dt) {
 }
 
 float GetStepSpeed(const Unit& unit, bool groupHold) {
-    bool keepsGroupSpeed = unit.Group && (groupHold || unit.Group->leader == &unit);
-    return keepsGroupSpeed ? unit.Group->speed : GetSpeed(*unit.Type, unit.Owner);
+    return unit.Group && groupHold ? unit.Group->speed : GetMarchSpeed(unit);
 }
 
 void StepOnSurface(Unit& unit, float speed, float dt) {

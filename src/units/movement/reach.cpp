@@ -109,7 +109,7 @@ bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& targ
 }
 
 int32_t GetTicksToCover(const Unit& unit, float leg) {
-    float speed = GetSpeedForUnit(*unit.Type, unit);
+    float speed = GetMarchSpeed(unit);
     return speed > 0 ? TimeToTicks(leg * KmPerRadian / speed) : -1;
 }
 

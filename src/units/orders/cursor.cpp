@@ -1,6 +1,7 @@
 #include "units/orders/cursor.h"
 
 #include "nav/path_search.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
@@ -18,6 +19,7 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 
@@ -48,6 +50,17 @@ bool PlanRoute(Route& route, const Unit& unit, const GlobePoint& from, const Glo
     return true;
 }
 
+// The first reason stays: a unit that finds no room aboard another one has no way over the water either.
+OrderList Refuse(OrderRefusal& why, OrderRefusal reason) {
+    if (why == OrderRefusal::None) why = reason;
+    return {};
+}
+
+// With room aboard.
+bool CouldHost(const Unit& host, const Unit& guest) {
+    return host.Owner == guest.Owner && CanHostThroughChain(*host.Type, GetBaseStateType(*guest.Type), host.Owner, 0);
+}
+
 // One command at the cursor for one unit.
 struct Command {
     Unit& unit;
@@ -55,18 +68,22 @@ struct Command {
     Unit* other;  // under the cursor
     Route& route;
     CursorManner manner;
+    OrderRefusal& why;
+
+    OrderList Refuse(OrderRefusal reason) const { return ::Refuse(why, reason); }
 
     OrderList Move() {
         if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return {};
-        if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor)) return {};
-        if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return {};  // it stands there
+        if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor))
+            return Refuse(OrderRefusal::TooFar);
+        if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return Refuse(OrderRefusal::StandsThere);
         if (other == &unit) other = nullptr;
-        if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route) : OrderList(); !meeting.empty())
+        if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route, &why) : OrderList(); !meeting.empty())
             return meeting;
 
         GlobePoint destination = GetDestination();
         if (!IsMobile(*unit.Type)) return Redeploy(destination);
-        if (!PlanRoute(route, unit, GetStart(), destination)) return {};
+        if (!PlanRoute(route, unit, GetStart(), destination)) return Refuse(FindLackOfWay());
         if (Flies(unit) && unit.Type->CanPatrolPoint) return {MakePatrolOrder(destination)};
 
         UnitOrder order = InitMoveOrder(destination);
@@ -80,17 +97,18 @@ struct Command {
 
     OrderList AttackAtCursor() {
         if (other && NeedsBlindAttack(*other)) other = nullptr;
-        if (EvaluateWeaponRange(unit, other, {.withHosted = true}) <= 0) return {};
+        if (EvaluateWeaponRange(unit, other, {.withHosted = true}) <= 0) return Refuse(OrderRefusal::CantStrike);
         if (other && IsFriendOfLocalPlayer(*other)) other = nullptr;
         return Attack(other ? GetKnownPlace(unit, *other) : cursor, other);
     }
 
     OrderList AttackUnit() {
         if (!other || other == &unit || other->Owner < 0 || other->Owner >= PlayerCount) return {};
-        if (!IsNotAlliedWith(unit.Owner, other->Owner) || IsCeaseFireActive(unit.Owner, other->Owner)) return {};
-        if (other->City && other->City->IsInUnownedRegion()) return {};
+        if (!IsNotAlliedWith(unit.Owner, other->Owner)) return {};
+        if (other->City && other->City->IsInUnownedRegion()) return Refuse(OrderRefusal::Nobodys);
+        if (IsCeaseFireActive(unit.Owner, other->Owner)) return Refuse(OrderRefusal::Peace);
         const bool blind = NeedsBlindAttack(*other);
-        if (!blind && !CanAttackUnit(unit, *other, false)) return {};
+        if (!blind && !CanAttackUnit(unit, *other, false)) return Refuse(OrderRefusal::CantStrike);
 
         const GlobePoint& place = GetKnownPlace(unit, *other);
         OrderList orders = Attack(place, blind ? nullptr : other);
@@ -101,14 +119,14 @@ struct Command {
     }
 
     OrderList Follow() const {
-        if (!other || other == &unit || other == unit.Host || other->Owner != LocalPlayer) return {};
-        if (!CanFollowType(*unit.Type, *other->Type)) return {};
+        if (!other || other == &unit || other->Owner != LocalPlayer) return Refuse(OrderRefusal::NobodyToFollow);
+        if (other == unit.Host || !CanFollowType(*unit.Type, *other->Type)) return Refuse(OrderRefusal::CantFollow);
         return {InitUnitOrder(otFollow, unit.Position, other)};
     }
 
     OrderList SwitchState(OrderKind kind) const {
         const UnitType& type = *GetTypeAfterStateOrders(unit);
-        if (!(kind == otStateUp ? type.HighState : type.LowState)) return {};
+        if (!(kind == otStateUp ? type.HighState : type.LowState)) return Refuse(OrderRefusal::NoOtherForm);
         UnitOrder order = InitUnitOrder(kind, unit.Position);
         order.compl_ = GetStateSwitchTime(type, kind);
         return {order};
@@ -117,7 +135,10 @@ struct Command {
     OrderList Launch(size_t slot) {
         const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
         Unit* subject = slot < types.size() ? FindHostedUnitOfType(unit, *types[slot].type, true) : nullptr;
-        if (!subject) return {};
+        if (!subject) {
+            const OrderRefusal lack = FindLackOfGuests(unit, slot);
+            return Refuse(lack == OrderRefusal::None ? OrderRefusal::AllAreOrdered : lack);  // asked for just now
+        }
         UnitOrder order = InitTargetOrder(cursor, subject, other);
         if (manner.append && subject->Type->HostingSlotCount > 0) order.opt |= OrderNestedLaunch;
         if (IsShip(unit) && IsOnLand(*subject)) return Land(order);
@@ -150,9 +171,15 @@ struct Command {
         return start;
     }
 
+    OrderRefusal FindLackOfWay() const {
+        if (SuitsTerrainAt(cursor.mapX, cursor.mapY, *unit.Type)) return OrderRefusal::NoWay;
+        return IsOnLand(unit) ? OrderRefusal::NeedsLand : OrderRefusal::NeedsWater;
+    }
+
     OrderList Redeploy(const GlobePoint& destination) {
-        if (GetDisassembleTime(*unit.Type, unit.Owner) <= 0) return {};
-        if (!CanPlaceUnitAt(unit, cursor.mapX, cursor.mapY, unit.Owner, &unit)) return {};
+        if (GetDisassembleTime(*unit.Type, unit.Owner) <= 0) return Refuse(OrderRefusal::CantMove);
+        if (!CanPlaceUnitAt(unit, cursor.mapX, cursor.mapY, unit.Owner, &unit))
+            return Refuse(OrderRefusal::CantStandThere);
         route.SetStraight(GetStart(), destination);
         return {MakeRedeployOrder(unit, route.start, {destination})};
     }
@@ -180,7 +207,8 @@ struct Command {
 
     OrderList Attack(const GlobePoint& place, Unit* target) const {
         const UnitOrder order = InitUnitOrder(otAttack, place, target);
-        if (IsForbiddenByTreaty(unit, order) || !FindStrikeCapableTypeWithApproach(unit, target, place)) return {};
+        if (IsForbiddenByTreaty(unit, order)) return Refuse(OrderRefusal::Peace);
+        if (!FindStrikeCapableTypeWithApproach(unit, target, place)) return Refuse(OrderRefusal::CantStrike);
         return {order};
     }
 
@@ -192,7 +220,8 @@ struct Command {
             return {order};
         }
         const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
-        if (!landing) return {};
+        if (!landing)
+            return Refuse(IsWaterAt(cursor.mapX, cursor.mapY) ? OrderRefusal::NeedsLand : OrderRefusal::NoLanding);
         auto via = [&](const LandingStructWater& place, uint8_t options) {
             return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
         };
@@ -201,11 +230,11 @@ struct Command {
     }
 };
 
-OrderList MeetAtShore(Unit& unit, Unit& other, Route& route) {
+OrderList MeetAtShore(Unit& unit, Unit& other, Route& route, OrderRefusal& why) {
     const Unit &ship = IsShip(unit) ? unit : other, &troops = IsShip(unit) ? other : unit;
     const LandingPair* landing =
         FindRouteViaLandingNearTarget(route, *CurrentMap, ship.Position, troops.Position, ship);
-    if (!landing) return {};
+    if (!landing) return Refuse(why, OrderRefusal::NoWay);
     return {WithOptions(InitUnitOrder(otBoard, GlobePoint(landing->land.x, landing->land.y), &other),
                         IsShip(unit) ? OrderUnitTravels : OrderOtherTravels)};
 }
@@ -235,11 +264,18 @@ std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
     return ListHostedUnitTypes(unit, CursorStateUp - CursorLaunchFirst, true, false);
 }
 
-OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
-                             const CursorManner& manner) {
-    route.Clear();
-    if (unit.MissileType || unit.City) return {};
-    Command given{unit, cursor, unitUnderCursor, route, manner};
+OrderRefusal FindLackOfGuests(const Unit& host, size_t slot) {
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
+    const UnitType* type = slot < types.size() ? types[slot].type : nullptr;
+    if (type && types[slot].count > 0) return OrderRefusal::None;
+    // Cargo that has its orders isn't listed any more.
+    const bool anyLeaves =
+        type ? std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) { return guest.unit->Type == type; })
+             : types.empty() && HasOrderOfKind(host, otLaunchAircraft);
+    return anyLeaves ? OrderRefusal::AllAreOrdered : OrderRefusal::NobodyAboard;
+}
+
+static OrderList BuildCommand(Command& given, int command) {
     switch (command) {
         case CursorAttackUnit:
             return given.AttackUnit();
@@ -258,10 +294,25 @@ OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, 
                                                                    : OrderList();
 }
 
-OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route) {
+OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
+                             const CursorManner& manner, OrderRefusal* why) {
+    route.Clear();
+    OrderRefusal reason = OrderRefusal::None;
+    Command given{unit, cursor, unitUnderCursor, route, manner, reason};
+    const bool takesOrders = !unit.MissileType && !unit.City;
+    OrderList orders = takesOrders             ? BuildCommand(given, command)
+                       : command >= CursorMove ? given.Refuse(OrderRefusal::CantMove)
+                                               : OrderList();
+    if (why) *why = orders.empty() ? reason : OrderRefusal::None;
+    return orders;
+}
+
+OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route, OrderRefusal* why) {
+    OrderRefusal unread = OrderRefusal::None, &reason = why ? *why : unread;
     if (&unit == &other || IsPlane(unit) || IsPlane(other)) return {};
     const bool isHost = CanHostUnit(unit, other);
-    if (!isHost && !CanHostUnit(other, unit)) return {};
+    if (!isHost && !CanHostUnit(other, unit))
+        return CouldHost(unit, other) || CouldHost(other, unit) ? Refuse(reason, OrderRefusal::NoRoom) : OrderList();
     Unit &host = isHost ? unit : other, &guest = isHost ? other : unit;
 
     const float distance = DistanceKmToUnit(unit, &other);
@@ -274,13 +325,14 @@ OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route) {
         route.SetStraight(host.Position, guest.Position);
         return {WithOptions(InitTargetOrder(guest.Position, ferry, &guest), OrderMeeting)};
     }
-    if ((IsShip(unit) && IsOnLand(other)) || (IsOnLand(unit) && IsShip(other))) return MeetAtShore(unit, other, route);
+    if ((IsShip(unit) && IsOnLand(other)) || (IsOnLand(unit) && IsShip(other)))
+        return MeetAtShore(unit, other, route, reason);
     if (CanGoAndMeet(unit) && (!CanGoAndMeet(other) || GetSpeed(other) < GetSpeed(unit))) {
-        PlanRoute(route, unit, unit.Position, other.Position);
+        if (!PlanRoute(route, unit, unit.Position, other.Position)) return Refuse(reason, OrderRefusal::NoWay);
         return {WithOptions(InitUnitOrder(otBoard, other.Position, &other), OrderUnitTravels | OrderMeeting)};
     }
     if (!CanGoAndMeet(other)) return {};
-    PlanRoute(route, other, other.Position, unit.Position);
+    if (!PlanRoute(route, other, other.Position, unit.Position)) return Refuse(reason, OrderRefusal::NoWay);
     return {WithOptions(InitUnitOrder(otBoard, unit.Position, &other), OrderOtherTravels | OrderMeeting)};
 }
 

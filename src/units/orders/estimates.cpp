@@ -76,7 +76,7 @@ class Schedule {
 
     static int64_t WholeTicks(float time) { return int64_t(time / TickTime); }
     static float TicksOfWay(const Unit& mover, float angle) {
-        const float speed = GetSpeed(mover);
+        const float speed = GetMarchSpeed(mover);
         return speed > 0 ? angle * KmPerRadian / speed / TickTime : 0;
     }
     float AttackDelay() const { return GetAttackDelayForUnit(*m_unit.Type, m_unit); }

@@ -243,7 +243,7 @@ bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt) {
     if (order.compl_ > 0) return false;
     if (!InHeadWorld()) return true;
     bool disbands = order.opt & OrderUnitTravels;
-    unit.KillFlags |= EndsByOrder;
+    unit.KillFlags |= disbands ? EndsByOrder | Disbands : EndsByOrder;
     Explode(unit, true, {}, nullptr);
     if (disbands) ReturnToReserve(unit);
     return true;

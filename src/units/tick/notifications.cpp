@@ -12,7 +12,7 @@
 // The other worlds learn what a unit's step has changed.
 
 static void NotifyHuman(int player, int text, Unit& unit) {
-    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, &unit, 0);
 }
 
 static void HandOverToBesieger(Unit& unit) {

@@ -8,7 +8,6 @@
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
-#include "hud/diplomacy/questions.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/states.h"
 #include "seams/turns.h"
@@ -41,6 +40,7 @@ enum MenuOption {
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0, 3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671, 3526, 3882};
+constexpr int AlsoAtPeaceText = 3704;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -112,6 +112,24 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
     return {};
 }
 
+// Nations at peace that it may strike, now or when their units come into sight.
+std::string NamePeacefulTargets(const StrategicPlan& plan) {
+    uint32_t targets = 0;
+    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetTargetPlayerMask();
+    std::string names;
+    for (int player = 0; player < PlayerCount; player++)
+        if (LocalPlayer >= 0 && targets >> player & 1 && IsAtPeaceWith(LocalPlayer, player))
+            names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
+    return names;
+}
+
+// What to know before it is started.
+std::string DescribeStrike(const StrategicPlan& plan) {
+    if (std::string reason = ExplainNoStrike(plan); !reason.empty() || plan.IsRunning()) return reason;
+    const std::string names = NamePeacefulTargets(plan);
+    return names.empty() ? "" : FormatText(GetUIString(AlsoAtPeaceText), names);
+}
+
 // True with the mouse on it, or on the way there.
 bool LayOutMenu(const StrategicPlan& plan, const Box& button) {
     const std::vector<MenuOption> options = plan.IsRunning()
@@ -147,7 +165,9 @@ void Edit(StrategicPlan& plan) {
     Play(ClickSound);
 }
 
-void Start(StrategicPlan& plan) {
+void Start(StrategicPlan& plan, bool atOnce) {
+    if (atOnce)
+        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
     const int slot = GetPlanSlotIndex(plan);
     plan.CommandAll(PlayerAISubPlan::Continue);
     PlaySoundEffect(StartSound, true);
@@ -156,30 +176,9 @@ void Start(StrategicPlan& plan) {
     AddAchievementTrigger(FirstStrikeAchievement, slot, FirstStrikeVictims, CurrentWorldTick() + FirstStrikeTicks);
 }
 
-// Nations that the plan may draw into a war, now or when their units come into sight.
-uint32_t FindPeacefulTargets(const StrategicPlan& plan) {
-    uint32_t others = 0;
-    if (LocalPlayer < 0 || IsTutorialRunning()) return others;
-    for (const auto& subPlan : plan.SubPlans) others |= subPlan->GetTargetPlayerMask();
-    for (int player = 0; player < PlayerCount; player++)
-        if (!IsAtPeaceWith(LocalPlayer, player)) others &= ~(1u << player);
-    return others;
-}
-
-void StartAfterQuestion(const StrategicPlan& plan, bool atOnce) {
-    AskBeforeStrikes(FindPeacefulTargets(plan), [slot = size_t(GetPlanSlotIndex(plan)), atOnce] {
-        StrategicPlan* plan = ThePlans.Slots[slot].get();
-        if (!plan) return;
-        if (atOnce)
-            for (const auto& subPlan : plan->SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
-        Start(*plan);
-    });
-}
-
 void Obey(StrategicPlan& plan, MenuOption option) {
     if (option == EditOption) return Edit(plan);
-    if (option == StartOption || option == StartAtOnceOption)
-        return StartAfterQuestion(plan, option == StartAtOnceOption);
+    if (option == StartOption || option == StartAtOnceOption) return Start(plan, option == StartAtOnceOption);
     if (plan.IsRunning() != (option == StopOption)) return;
     RemoveAchievementTrigger(FirstStrikeAchievement, GetPlanSlotIndex(plan));
     option == StopOption ? plan.StopAll(true) : DeletePlanSlot(plan);
@@ -233,12 +232,14 @@ void DrawPlanMenu() {
         const Box &lowest = Menu.front().second, &highest = Menu.back().second;
         Fill(Box{lowest.x, highest.y, lowest.width, lowest.Bottom() - highest.y}.Inset(-Sx(8)),
              ScaledColor(PaletteInk, 0.9f));
-        if (const std::string reason = ExplainNoStrike(*ThePlans.HoveredPlan); !reason.empty()) {
-            const float width = TextWidth(reason, MenuTextSize) + Sx(32), height = 1.5f * LineHeight(MenuTextSize);
-            const Box line{std::min(highest.x, ScreenWidth() - width), highest.y - Sy(16) - height, width, height};
+        if (const std::string words = DescribeStrike(*ThePlans.HoveredPlan); !words.empty()) {
+            const float width = std::min(1.01f * TextWidth(words, MenuTextSize), ScreenWidth() / 2);
+            const float height = WrappedHeight(width, words, MenuTextSize), margin = LineHeight(MenuTextSize) / 4;
+            const Box line{std::min(highest.x, ScreenWidth() - width - Sx(32)),
+                           highest.y - Sy(16) - height - 2 * margin, width + Sx(32), height + 2 * margin};
             Fill(line, ScaledColor(PaletteInk, 0.9f));
             FinishLayer();
-            WriteCentred(line, reason, MenuTextSize, PaletteWarning);
+            WriteWrapped(line.x + Sx(16), line.y + margin, width, words, MenuTextSize, PaletteWarning, Centre);
         }
         FinishLayer();
     }

@@ -1,0 +1,216 @@
+#include "session/view/click_comments.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "hud/hud.h"
+#include "rules/units/unit_type.h"
+#include "session/view/order_input.h"
+#include "session/view/refusals.h"
+#include "state/lesson.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
+#include "state/player.h"
+#include "state/player_kind.h"
+#include "state/relations.h"
+#include "state/units/unit.h"
+#include "state/units/unit_group.h"
+#include "ui/cursors.h"
+#include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
+#include "units/orders/new_orders.h"
+#include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
+
+namespace {
+
+using Orders = std::list<OrderPreview>;
+
+template <class... Names>
+void Comment(int text, const Names&... names) {
+    CommentClick(FormatText(GetUIString(text), names...));
+}
+
+// ---- Landings and flights ----
+
+bool HasTroopsToLand(const Unit& host) {
+    return std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) {
+        return guest.unit->Type->UnitClass == GroundClass &&
+               std::ranges::none_of(GetLatestOrders(host), [&](const UnitOrder& order) {
+                   return order.kind == otLaunchAircraft && order.subject == guest.unit;
+               });
+    });
+}
+
+// A click lands one of them, also beside others who were to come aboard.
+void TellOfLanding(const Unit& host, const UnitOrder& launch) {
+    constexpr int NextLandingText = 3679, FetchInsteadText = 3809;
+    const Unit &guest = *launch.subject, *other = launch.target;
+    if (guest.Type->UnitClass != GroundClass) return;
+    if (other && !other->City && CanHostUnit(host, *other))
+        Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));
+    else if (HasTroopsToLand(host))
+        Comment(NextLandingText, GetDisplayName(guest));
+}
+
+// An armed aircraft that can't hurt its target only flies there.
+void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
+    if (!target || !IsPlayer(target->Owner) || !IsNotAlliedWith(LocalPlayer, target->Owner)) return;
+    if (!IsFlyingClass(aircraft.Type->UnitClass) || aircraft.Missiles.empty()) return;
+    if (EvaluateWeaponRange(aircraft, target, {}) <= 0) CommentClick(ExplainNoAttack(aircraft, *target));
+}
+
+// ---- Cities ----
+
+float GetSiegeReach(const Unit& troop, const Unit& city) {
+    return troop.Type->OccupationRadius + std::max(0.0f, city.Type->OccupationRadius);
+}
+
+// From far above a place near a city looks like the city.
+void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
+    constexpr int TooFarText = 3703, AtPeaceText = 3736;
+    constexpr float NearKm = 150;
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    if (unit.Type->OccupationRadius <= 0) return;
+    if (hovered && hovered->City) {
+        if (BeginsWar(hovered) && IsNotAlliedWith(LocalPlayer, hovered->Owner))
+            Comment(AtPeaceText, PlayerTable[hovered->Owner].ResolvedName);
+        return;
+    }
+    const City* nearest = nullptr;
+    float distance = NearKm;
+    for (const auto& city : CurrentMap->Cities)
+        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; km < distance && city->CityUnit[0]) {
+            distance = km;
+            nearest = city.get();
+        }
+    if (!nearest || nearest->Captured[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    if (distance > GetSiegeReach(unit, *nearest->CityUnit[0])) Comment(TooFarText, nearest->ShownName);
+}
+
+// That sends it away: its own, or its leader's.
+const UnitOrder* FindGivenOrder(const Orders& given, const Unit& unit) {
+    const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    const auto found = std::ranges::find_if(given, [&](const OrderPreview& order) {
+        const int kind = order.orders.back().kind;
+        return (order.unit == &unit || order.unit == leader) && (kind == otGoto || kind == otAttack || kind == otBoard);
+    });
+    return found == given.end() ? nullptr : &found->orders.back();
+}
+
+// Who attacks goes no further than its weapons need.
+bool Leaves(const Unit& troop, const UnitOrder& order, const Unit& city) {
+    const float reach = order.kind == otAttack ? std::max(0.0f, EvaluateWeaponRange(troop, order.target, {})) : 0;
+    return city.Position.DistanceTo(order.point) * KmPerRadian >= GetSiegeReach(troop, city) + reach;
+}
+
+// A taken city goes back to its nation unless somebody holds it until the whole region falls.
+void TellOfCitiesLeft(const Orders& given) {
+    constexpr int NobodyStaysText = 3738;
+    for (const auto& city : CurrentMap->Cities) {
+        const Unit* taken = city->CityUnit[0];
+        if (!taken || !city->Captured[0]) continue;
+        bool left = false, held = false;
+        for (const UnitRefNode& node : taken->PotentialBlockers) {
+            if (!node.unit || !(node.unit->Owner == LocalPlayer || IsAlliedWith(LocalPlayer, node.unit->Owner)))
+                continue;
+            const UnitOrder* order = FindGivenOrder(given, *node.unit);
+            (order && Leaves(*node.unit, *order, *taken) ? left : held) = true;
+        }
+        if (left && !held) Comment(NobodyStaysText, city->ShownName);
+    }
+}
+
+// ---- Ways that end early, and what others do ----
+
+void TellOfWay(const Unit& unit, const UnitOrder& move) {
+    constexpr int TurnsBackText = 3810;
+    if (const std::string closed = ExplainClosedLand(unit, move.point); !closed.empty()) CommentClick(closed);
+    if (TurnsBackFrom(unit, move)) Comment(TurnsBackText);
+}
+
+// Members that are sent off without their leader come back to him.
+void TellOfReturnToLeader(const Orders& given) {
+    constexpr int BackToLeaderText = 3695;
+    for (const OrderPreview& order : given) {
+        const int kind = order.orders.back().kind;
+        const Unit* leader = kind == otGoto || kind == otAttack ? GetLeaderToFollow(*order.unit) : nullptr;
+        if (leader && !leader->Selected && IsUnitOwnedByLocalPlayer(*leader))
+            return Comment(BackToLeaderText, GetDisplayName(*leader));
+    }
+}
+
+// The next strikes of a running plan take its units back.
+void TellOfReturnToPlan(const Orders& given) {
+    constexpr int BackToPlanText = 3883;
+    for (const OrderPreview& order : given) {
+        const bool isGuests = order.orders.back().kind == otLaunchAircraft;
+        if (const StrategicPlan* plan = isGuests ? nullptr : FindPlanWithWaveFor(*order.unit))
+            return Comment(BackToPlanText, plan->GetDisplayName());
+    }
+}
+
+// A move ends what was agreed, an attack only delays it.
+void TellOfBoardingAfterwards(const Unit& unit) {
+    constexpr int ThenAboardText = 3811;
+    const OrderList& orders = GetLatestOrders(unit);
+    const auto boarding = std::ranges::find(orders, int(otBoard), &UnitOrder::kind);
+    if (boarding != orders.end() && boarding->target)
+        Comment(ThenAboardText, GetDisplayName(unit), GetDisplayName(*boarding->target));
+}
+
+bool HasAttackersOut(const Unit& unit) {
+    return std::ranges::any_of(unit.LaunchedHosted, [](const UnitRefNode& launched) {
+        return launched.unit && HasOrderOfKind(*launched.unit, otAttack);
+    });
+}
+
+// A group breaks off its attacks when its leader moves, and with it all that it has sent out.
+void TellOfAircraftCalledBack(const Unit& unit) {
+    constexpr int CalledBackText = 3812;
+    if (!unit.Group || unit.Group->leader != &unit) return;
+    if (HasAttackersOut(unit) || std::ranges::any_of(unit.Group->members, [](const UnitGroupMember& member) {
+            return member.unit && HasAttackersOut(*member.unit);
+        }))
+        Comment(CalledBackText);
+}
+
+void TellOfRelocations(const Orders& given) {
+    constexpr int RelocatesText = 3813, MostNames = 3;
+    std::string names;
+    int count = 0;
+    for (const OrderPreview& order : given) {
+        if (order.orders.back().kind != otDisassemble || ++count > MostNames) continue;
+        names += (names.empty() ? "" : ", ") + GetDisplayName(*order.unit);
+    }
+    if (count > 0) Comment(RelocatesText, names + (count > MostNames ? ", ..." : ""));
+}
+
+}  // namespace
+
+// Only the last word shows, so what costs the player most stands last.
+void CommentOrders(const Orders& given) {
+    if (given.empty()) return;
+    const OrderPreview& leading = given.back();
+    for (const OrderPreview& order : given) {
+        const Unit& unit = *order.unit;
+        const UnitOrder& last = order.orders.back();
+        const bool launches = last.kind == otLaunchAircraft && last.subject;
+        if (launches) {
+            TellOfLanding(unit, last);
+            TellOfHarmlessFlight(*last.subject, last.target);
+        }
+        const bool isLesson = launches && IsTutorialRunning();  // which says where
+        if (&order == &leading && (launches || last.kind == otGoto) && !isLesson)
+            TellWhyNoSiege(launches ? *last.subject : unit, last.point);
+        if (launches || last.kind == otGoto) TellOfWay(launches ? *last.subject : unit, last);
+        if (last.kind == otAttack) TellOfBoardingAfterwards(unit);
+        if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
+    }
+    TellOfReturnToLeader(given);
+    TellOfReturnToPlan(given);
+    TellOfCitiesLeft(given);
+    TellOfRelocations(given);
+}

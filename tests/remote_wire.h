@@ -7,6 +7,8 @@
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/packet_inbox.h"
+#include "net/sender_account.h"
 #include "session/event_monitor.h"
 #include "state/player.h"
 
@@ -18,13 +20,14 @@ struct RemoteWire : NetworkLayerLib {
     size_t sentBytes = 0;
     std::string account;  // that the other one has proved
     std::vector<uint64_t> closed;
+    PacketInbox inbox;
 
     void SendToAll(const BitStream& message) override {
         sentBytes += message.ByteCount();
         sent.emplace_back(reinterpret_cast<const char*>(message.Data()), message.ByteCount());
     }
     void SendToPeer(const BitStream& message, uint64_t) override { SendToAll(message); }
-    void ReceiveMessages() override {}
+    void ReceiveMessages() override { inbox.Hear(); }
     int64_t GetServerTime() override { return 0; }
     std::string GetAccount(uint64_t) override { return account; }
     void ClosePeer(uint64_t steamId) override { closed.push_back(steamId); }
@@ -33,6 +36,7 @@ struct RemoteWire : NetworkLayerLib {
 // The running game becomes that of two people, of whom this process is the host, or with `asPeer` the other one.
 inline RemoteWire& ConnectWire(int hostSlot, int peerSlot, bool asPeer = false) {
     Session.connectedPeers.clear();
+    ForgetAccounts();
     for (uint64_t id : {WireHost, WirePeer}) {
         NetPeer peer;
         peer.steamId = id;

@@ -2,6 +2,7 @@
 #include <deque>
 #include <limits>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -18,6 +19,7 @@
 #include "net/messages/pause.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/sender_account.h"
 #include "seams/turns.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
@@ -64,8 +66,9 @@ void NoteAnswer(const MessageKind& kind, BitStream& stream) {
     while (!Session.newHostAwaited && !Unanswered.empty() && Unanswered.front().askedAt < UITick - LongestAnswerTicks)
         Unanswered.pop_front();
     if (Unanswered.empty()) return;
-    const int speaker = SpeakerOf(kind, stream);
-    stream.SetReadPosition(0);
+    // The answer may hold less than the request that the speaker is read from.
+    BitStream copy(stream.Data(), stream.ByteCount());
+    const int speaker = SpeakerOf(kind, copy);
     if (speaker != NoSpeaker && speaker != LocalPlayer) return;
     const int asked = kind.id == ID_PLAYER_PAUSED ? ID_PAUSE_REQUEST : kind.id;
     auto isAnswered = [&](const UnansweredRequest& request) { return MessageId(request.stream) == asked; };
@@ -107,34 +110,15 @@ bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& se
     return speaker == UnknownSpeaker || speaker == sender.slot;
 }
 
-// Nobody keeps the host busy: all that a process asks for takes a fifth of the time at most, and a second at once.
-class AnswerTime {
-  public:
-    explicit AnswerTime(uint64_t steamId) : m_steamId(steamId) {}
-    ~AnswerTime() {
-        constexpr size_t MostKept = 64;
-        auto& until = Session.answeredUntil;
-        if (until.size() > MostKept) std::erase_if(until, [&](const auto& one) { return one.second < m_start; });
-        int64_t& own = until[m_steamId];
-        own = std::max(own, m_start) + Share * (SteadyClockNow() - m_start);
-    }
-    AnswerTime(const AnswerTime&) = delete;
-
-    bool IsLeft() const {
-        const auto own = Session.answeredUntil.find(m_steamId);
-        return own == Session.answeredUntil.end() || own->second < m_start + Share * MostAtOnce;
-    }
-
-  private:
-    static constexpr int64_t Share = 5, MostAtOnce = 1'000'000'000;
-    const uint64_t m_steamId;
-    const int64_t m_start = SteadyClockNow();
-};
-
 }  // namespace
 
+// Of another process one request of a kind waits, the newest.
 void AnswerLater(const BitStream& stream, const MessageSender& sender) {
     std::lock_guard lock(WaitingLock);
+    auto isOvertaken = [&](const auto& waiting) {
+        return waiting.second.steamId == sender.steamId && MessageId(waiting.first) == MessageId(stream);
+    };
+    if (sender.remote) std::erase_if(Waiting, isOvertaken);
     Waiting.emplace_back(stream, sender);
 }
 
@@ -167,8 +151,12 @@ void RunWaitingRequests() {
         std::lock_guard lock(WaitingLock);
         requests.swap(Waiting);
     }
-    if (headWorld)
-        for (auto& [stream, sender] : requests) AnswerRequest(stream, sender);
+    for (auto& [stream, sender] : requests) {
+        if (!headWorld) return;
+        std::optional<OnAccountOf> account;
+        if (sender.remote) account.emplace(sender.steamId);
+        AnswerRequest(stream, sender);
+    }
 }
 
 void ClearWaitingRequests() {
@@ -183,12 +171,8 @@ void AskNewHost() {
 }
 
 void NoteRefusal(GameMessageId id, const MessageSender& sender) {
-    NetPeer* peer = sender.remote ? FindConnectedPeer(sender.steamId) : nullptr;
-    if (!peer) return;
-    peer->refusals++;
-    if (peer->refusedKinds[id]) return;
-    peer->refusedKinds[id] = true;
-    LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
+    if (sender.remote && NoteRefusedKind(sender.steamId, id))
+        LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
 }
 
 void NoteUselessRequest(GameMessageId id, const char* handler) {
@@ -199,6 +183,7 @@ void NoteUselessRequest(GameMessageId id, const char* handler) {
 }
 
 void BroadcastMessage(BitStream& stream) {
+    CountWords(stream.ByteCount(), Everybody);
     if (headWorld) QueueForReferenceWorld(stream);
     if (Session.layer && !StaysHere(stream)) Session.layer->SendToAll(stream);
 }
@@ -209,6 +194,7 @@ void SendToHost(const BitStream& stream) {
 }
 
 void SendToPeer(uint64_t steamId, BitStream& stream) {
+    CountWords(stream.ByteCount(), steamId);
     if (headWorld && steamId == Session.hostSteamId)
         QueueForReferenceWorld(stream);
     else if (Session.layer && Session.isHost)
@@ -218,7 +204,8 @@ void SendToPeer(uint64_t steamId, BitStream& stream) {
 void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId) {
     const MessageKind* kind = length ? FindMessageKind(bytes[0]) : nullptr;
     MessageSender sender;
-    if (!kind || !IdentifySender(kind->id, senderSteamId, sender)) return;
+    if (!kind || !IdentifySender(kind->id, senderSteamId, sender))
+        return void(length && Session.isHost && NoteRefusedKind(senderSteamId, bytes[0]));
     if (!referenceWorld && !MakesSenseWithoutGame(*kind)) return;
     BitStream stream(bytes, length);
     if (!Session.isHost) {
@@ -229,9 +216,7 @@ void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId
             QueueGameMessage(stream);
         return;
     }
-    const AnswerTime time(senderSteamId);
-    if (sender.remote && ((!time.IsLeft() && kind->id != ID_PONG) || !MaySend(*kind, stream, sender)))
-        return NoteRefusal(kind->id, sender);
+    if (!MaySend(*kind, stream, sender)) return NoteRefusal(kind->id, sender);
     stream.SetReadPosition(0);
     if (!kind->onHost) {
         QueueGameMessage(stream);

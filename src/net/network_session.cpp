@@ -8,6 +8,7 @@
 #include "net/messages/departure.h"
 #include "net/messages/kinds.h"
 #include "net/network_layer.h"
+#include "net/sender_account.h"
 #include "state/game_parameters.h"
 #include "state/player.h"
 #include "state/world_events.h"
@@ -40,6 +41,7 @@ NetworkSession& NetworkSession::operator=(NetworkSession&&) = default;
 
 void InitNetworkSession() {
     ClearMessageQueue();
+    ForgetAccounts();
     Session = NetworkSession();
 }
 
@@ -106,9 +108,9 @@ bool IdentifySender(int id, uint64_t steamId, MessageSender& sender) {
         return true;
     }
     if (!Session.isHost) return false;  // a client hears from the host alone
+    if (IsPutOut(steamId)) return false;
     if (peer) peer->lastHeard = GetRealTick();
-    if (peer) return peer->refusals <= MostRefusals;
-    return (id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST) && !std::ranges::count(Session.putOut, steamId);
+    return peer || id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST;
 }
 
 void MarkPeerLagging(uint64_t steamId, bool lagging) {

@@ -35,15 +35,14 @@ std::string Deflate(std::string_view body, PacketType type) {
     return packet;
 }
 
-void UnpackBody(uint8_t type, std::string_view body, const std::function<void(std::string_view)>& dispatch) {
-    if ((type == HeartbeatPacket || type == MessagePacket) && !body.empty()) dispatch(body);
-    while (type == BatchPacket && body.size() >= ItemHeadBytes) {
-        auto length = static_cast<int16_t>(ReadLittleEndian(body, ItemHeadBytes));
-        body.remove_prefix(ItemHeadBytes);
-        if (length < 1 || static_cast<size_t>(length) > body.size()) return;
-        dispatch(body.substr(0, length));
-        body.remove_prefix(length);
-    }
+// Empty for a damaged one. What claims to be larger than deflating can make it isn't even tried.
+std::string Inflate(std::string_view deflated, size_t stated) {
+    constexpr size_t MostGain = 1032;
+    if (stated > MostGain * deflated.size()) return {};
+    std::string body(stated, '\0');
+    uLongf size = stated;
+    const bool whole = uncompress(Out(body), &size, In(deflated), deflated.size()) == Z_OK && size == stated;
+    return whole ? body : "";
 }
 
 }  // namespace
@@ -57,17 +56,30 @@ std::string PackPacket(std::string_view body, PacketType type) {
     return packet.empty() ? std::string(1, type).append(body) : packet;
 }
 
-void OnPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch) {
-    if (packet.empty()) return;
-    if (packet[0] != DeflatedPacket) return UnpackBody(packet[0], packet.substr(1), dispatch);
+void PacketReader::Open() {
+    m_isOpen = true;
+    if (m_bytes.empty()) return;
+    m_type = static_cast<uint8_t>(m_bytes[0]);
+    m_place = 1;
+    if (m_type != DeflatedPacket) return;
+    m_place = 0;
+    const std::string packet = std::exchange(m_bytes, {});
     if (packet.size() <= DeflatedHeadBytes) return;
-    size_t stated = ReadLittleEndian(packet.substr(1), LengthBytes);
-    if (stated == 0 || stated > largestBody) return;
-    std::string body(stated, '\0');
-    std::string_view deflated = packet.substr(DeflatedHeadBytes);
-    uLongf size = stated;
-    if (uncompress(Out(body), &size, In(deflated), deflated.size()) == Z_OK && size == stated)
-        UnpackBody(packet[DeflatedHeadBytes - 1], body, dispatch);
+    const size_t stated = ReadLittleEndian(std::string_view(packet).substr(1), LengthBytes);
+    m_type = static_cast<uint8_t>(packet[DeflatedHeadBytes - 1]);
+    if (stated <= m_largestBody) m_bytes = Inflate(std::string_view(packet).substr(DeflatedHeadBytes), stated);
+}
+
+std::optional<std::string_view> PacketReader::Next() {
+    if (!m_isOpen) Open();
+    const std::string_view rest = std::string_view(m_bytes).substr(m_place);
+    m_place = m_bytes.size();
+    if (m_type == HeartbeatPacket || m_type == MessagePacket) return rest.empty() ? std::nullopt : std::optional(rest);
+    if (m_type != BatchPacket || rest.size() < ItemHeadBytes) return std::nullopt;
+    const auto length = static_cast<int16_t>(ReadLittleEndian(rest, ItemHeadBytes));
+    if (length < 1 || static_cast<size_t>(length) > rest.size() - ItemHeadBytes) return std::nullopt;
+    m_place -= rest.size() - ItemHeadBytes - static_cast<size_t>(length);
+    return rest.substr(ItemHeadBytes, length);
 }
 
 bool MessageBatch::Add(std::string_view message) {

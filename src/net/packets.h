@@ -2,9 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // Messages travel in packets, whose first byte tells their form.
 enum PacketType : uint8_t {
@@ -15,9 +16,25 @@ enum PacketType : uint8_t {
 };
 
 std::string PackPacket(std::string_view body, PacketType type);
-// Hands over each message. A packet is dropped from where it is damaged, and whole when it unpacks to more than
-// allowed.
-void OnPacket(std::string_view packet, size_t largestBody, const std::function<void(std::string_view)>& dispatch);
+
+// The messages of a packet, which is unpacked for the first of them. It ends where it is damaged, and is empty when it
+// unpacks to more than allowed.
+class PacketReader {
+  public:
+    PacketReader(std::string packet, size_t largestBody) : m_bytes(std::move(packet)), m_largestBody(largestBody) {}
+
+    std::optional<std::string_view> Next();  // it lasts until the reader changes
+    size_t PacketSize() const { return m_packetSize; }
+
+  private:
+    void Open();
+
+    std::string m_bytes;  // the packet, then its body
+    size_t m_largestBody, m_packetSize = m_bytes.size();
+    size_t m_place = 0;  // of the next message in the body
+    uint8_t m_type = 0;
+    bool m_isOpen = false;
+};
 
 // Small messages that go out as one packet.
 class MessageBatch {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/clock.h"
+#include "core/files/settings.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "menus/setup/side_widgets.h"
@@ -67,17 +68,29 @@ void ShuffleSides() {
     }
 }
 
+// Who only watches follows when he can.
 std::string ListPeersStillBuilding() {
     std::string names;
-    for (const NetPeer& peer : Session.connectedPeers)
-        if (!peer.started && peer.steamId != GetOwnSteamId()) names += (names.empty() ? "" : ", ") + peer.name;
+    for (const NetPeer& peer : Session.connectedPeers) {
+        const bool counts = peer.slot != -1 || peer.steamId == Session.hostSteamId;
+        if (counts && !peer.started && peer.steamId != GetOwnSteamId())
+            names += (names.empty() ? "" : ", ") + peer.name;
+    }
     return names;
 }
 
+// The others follow the host, and he goes on without those who never come.
 bool WaitForOtherWorlds() {
-    for (std::string names; !(names = ListPeersStillBuilding()).empty();)
+    constexpr int64_t LongestBuilding = 12;  // in the times after which a silent player is given up
+    const int64_t end = GetRealTick() + LongestBuilding * ConnectionTimeout;
+    for (std::string names; !(names = ListPeersStillBuilding()).empty() && (!Session.isHost || GetRealTick() < end);)
         if (!WaitForNetwork(FormatText(GetUIString(WaitingForText), names).c_str())) return false;
     return IsNetworkGame();
+}
+
+void SendAwayWhoMayNotWatch() {
+    for (const NetPeer& peer : PeerList(Session.connectedPeers))
+        if (peer.slot == -1 && peer.steamId != GetOwnSteamId()) HandlePeerDeparture(peer.steamId, false);
 }
 
 }  // namespace
@@ -132,6 +145,7 @@ void StartHostedGame(bool keepComputerSides) {
     }
     for (int side = 0; side < PlayerCount; side++)
         if (PlayerTable[side].AI && !keepComputerSides) PlayerTable[side].Active = false;
+    if (!GetSessionSetup().AllowObservers) SendAwayWhoMayNotWatch();
     if (GetSessionSetup().RandomSide) ShuffleSides();
     SetLobbyStatus(LobbyStarting);
     Session.leftPeers.clear();

@@ -170,10 +170,11 @@ std::optional<LobbyEvent> LobbyLayer::TakeEvent() {
 
 // Once it is disconnected the layer has no more events, and it is deleted only between two calls.
 void LobbyLayer::ReceiveMessages() {
-    while (std::optional<LobbyEvent> event = TakeEvent()) Handle(*event);
+    m_inbox.Hear();
+    while (std::optional<LobbyEvent> event = TakeEvent()) Handle(std::move(*event));
 }
 
-void LobbyLayer::Handle(const LobbyEvent& event) {
+void LobbyLayer::Handle(LobbyEvent event) {
     switch (event.kind) {
         case LobbyEvent::Entered:
             m_entered = true;
@@ -183,14 +184,12 @@ void LobbyLayer::Handle(const LobbyEvent& event) {
             OnDisconnected();
             break;
         case LobbyEvent::MemberLeft:
+            m_inbox.Forget(event.member);
             OnMemberLeft(event.member, event.owner);
             break;
         case LobbyEvent::Message:
-            size_t largest = event.member == ownerSteamId ? LargestOwnerMessage : LargestMemberMessage;
-            OnPacket(event.bytes, largest, [&](std::string_view message) {
-                if (Session.layer.get() == this)
-                    DispatchMessage(reinterpret_cast<const uint8_t*>(message.data()), message.size(), event.member);
-            });
+            m_inbox.Take(event.member, std::move(event.bytes),
+                         event.member == ownerSteamId ? LargestOwnerMessage : LargestMemberMessage);
     }
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "net/network_layer.h"
+#include "net/packet_inbox.h"
 #include "net/packets.h"
 #include "platform/lan_lobby.h"
 
@@ -47,7 +48,7 @@ class LobbyLayer : public NetworkLayerLib {
     static bool Open(std::string_view name, std::unique_ptr<LanLobby> lobby, int waitText);
 
     std::optional<LobbyEvent> TakeEvent();
-    void Handle(const LobbyEvent& event);
+    void Handle(LobbyEvent event);
     void OnMemberLeft(uint64_t member, uint64_t owner);
     void SendPacketToAll(const std::string& packet);
     void FlushBatch();
@@ -55,6 +56,7 @@ class LobbyLayer : public NetworkLayerLib {
     std::mutex m_lock;  // keeps the order of what several threads send
     std::unique_ptr<LanLobby> m_lobby;
     bool m_entered = false;
+    PacketInbox m_inbox;
     MessageBatch m_batch;
     bool m_batching[2] = {};  // the main thread, the others
 };

@@ -1,6 +1,7 @@
 #include "players/offer_items.h"
 
 #include <algorithm>
+#include <map>
 
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
@@ -205,6 +206,30 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
                    HasForeignUnitsInTerritory(receiver, giver, false);
         default:
             return false;
+    }
+}
+
+bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver) {
+    std::map<int, int> lots;  // so many of a type are needed
+    return std::ranges::all_of(items, [&](const OfferItem& item) {
+        if (!IsOfferItemPossible(item.type, item.value, giver, receiver)) return false;
+        if (item.type != OfferHardware || PlayerTable[giver].AI) return true;
+        const Hardware lot(item.value);
+        return lot.CountIn(StateOf(giver)) >= (lots[UnpackTypeIndex(item.value)] += lot.count);
+    });
+}
+
+void LeaveOutMadeUpItems(DiplomaticOffer& offer) {
+    const HeadWorldScope inHeadWorld;
+    for (auto [items, giver] : {std::pair(&offer.Requests, offer.ReceivingSide), {&offer.Offers, offer.OfferingSide}}) {
+        OfferItemList sound;
+        for (const OfferItem& item : *items) {
+            const Technology* technology = item.type == OfferTechnology ? FindOfferedTechnology(item.value) : nullptr;
+            const bool unknown = technology && !IsTechnologyResearched(*technology, giver);
+            const bool twice = item.type != OfferHardware && std::ranges::count(sound, item) > 0;
+            if (!unknown && !twice) sound.push_back(item);
+        }
+        *items = std::move(sound);
     }
 }
 

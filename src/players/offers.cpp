@@ -42,9 +42,13 @@ bool IsFromTo(const DiplomaticOffer& offer, int offering, int receiving) {
 
 bool DecidesGame() { return headWorld; }
 
+bool BringsPartnership(const DiplomaticOffer& offer) {
+    return offer.RequestsItem(OfferPartnership) || offer.FindOfferedItem(OfferPartnership);
+}
+
 // A partnership brings all of the receiver's allies along.
 bool NeedsConfirmation(const DiplomaticOffer& offer) {
-    return offer.RequestsItem(OfferPartnership) && CountAllies(offer.ReceivingSide) > 1;
+    return BringsPartnership(offer) && CountAllies(offer.ReceivingSide) > 1;
 }
 
 // ---- Messages ----
@@ -66,6 +70,13 @@ bool MayDo(int player, uint32_t action, const DiplomaticOffer& offer) {
     }
 }
 
+// By himself. Who has allies finds partners with them, by a vote.
+bool MayPropose(const DiplomaticOffer& offer) {
+    const HeadWorldScope inHeadWorld;
+    return offer.OfferingSide != offer.ReceivingSide &&
+           !(BringsPartnership(offer) && CountAllies(offer.OfferingSide) > 1);
+}
+
 OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
     if (!isPlayer(offer->OfferingSide) || !isPlayer(offer->ReceivingSide)) return nullptr;
@@ -75,6 +86,7 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     }
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
     if (offer->Requests.size() + offer->Offers.size() > MostOfferItems) return nullptr;
+    if (sender != -1) LeaveOutMadeUpItems(*offer);
     auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
     if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
@@ -89,30 +101,31 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 
 // ---- The step ----
 
-void FinishOffer(const DiplomaticOffer& offer) {
+bool HasPossibleItems(const DiplomaticOffer& offer) {
+    return AreOfferItemsPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide) &&
+           AreOfferItemsPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide);
+}
+
+bool IsPossibleInHeadWorld(DiplomaticOffer& offer) {
+    const HeadWorldScope inHeadWorld;
+    const bool possible = offer.IsStillPossible();
+    offer.Overtaken = !possible && !HasPossibleItems(offer);
+    return possible;
+}
+
+// All hear that it was accepted when it takes effect: another one may have taken what it needs.
+void FinishOffer(DiplomaticOffer& offer) {
+    if (offer.State == OfferAccepted && DecidesGame()) {
+        if (!IsPossibleInHeadWorld(offer)) offer.State = OfferCancelled;
+        SendOffer(offer, static_cast<uint32_t>(offer.State), false);
+    }
     offer.State == OfferCancelled ? Happened.offerLapsed(offer) : Happened.offerAnswered(offer);
     if (offer.State == OfferAccepted && DecidesGame()) ApplyOffer(offer);
     DrawConsequences(offer);  // a refused demand may mean war; guests remember it, should they become the host
 }
 
-// What both sides would give can be given.
-bool HasPossibleItems(const DiplomaticOffer& offer) {
-    auto allPossible = [](const OfferItemList& items, int giver, int receiver) {
-        return std::ranges::all_of(
-            items, [&](const OfferItem& item) { return IsOfferItemPossible(item.type, item.value, giver, receiver); });
-    };
-    return allPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide) &&
-           allPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide);
-}
-
 void CheckOpenOffer(const OfferRef& offer) {
-    bool possible;
-    {
-        HeadWorldScope inHeadWorld;
-        possible = offer->IsStillPossible();
-        offer->Overtaken = !possible && !HasPossibleItems(*offer);
-    }
-    if (!possible)
+    if (!IsPossibleInHeadWorld(*offer))
         SubmitOffer(*offer, CancelOffer);
     else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick)
         SubmitOffer(*offer, DeclineOffer);
@@ -282,12 +295,18 @@ void HandleOfferStep(const OfferStep& step, int sender) {
         offer = FindOfferById(step.subject);
         if (!offer || !MayDo(sender, action, *offer)) return;
         if (DecidesGame() && offer->State != OfferOpen) return;  // somebody else was faster
-        if (action == ConfirmOfferByAllies)
+        if (action == ConfirmOfferByAllies) {
             offer->RequiresConfirmationFromAllies = false;
-        else
+        } else if (action == AcceptOffer && DecidesGame()) {
+            if (!offer->RequiresConfirmationFromAllies) offer->State = OfferAccepted;
+            return;
+        } else {
             offer->State = static_cast<int32_t>(action);
+        }
     }
-    if (offer && DecidesGame()) SendOffer(*offer, action, false);
+    if (!offer || !DecidesGame()) return;
+    SendOffer(*offer, action, false);
+    if (action == SubmitNewOffer && sender != -1 && !MayPropose(*offer)) SubmitOffer(*offer, CancelOffer);
 }
 
 void UpdateOffers() {

@@ -6,7 +6,6 @@
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
-#include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"
@@ -31,15 +30,6 @@ int64_t CountWarheads(const MissileList& missiles, int player) {
         int heads = std::max(1, static_cast<int>(GetProjectedValue(*entry.type, HeadsProperty, player)));
         total += static_cast<int64_t>(heads) * entry.Count;
     }
-    return total;
-}
-
-int64_t CountStoredWarheads(int player) {
-    const PlayerWorldState& state = StateOf(player);
-    int64_t total = CountWarheads(state.AvailableMissiles, player);
-    for (const UnitTypeCountNode& node : state.AvailableUnits)
-        if (const WeaponConfig* config = node.type ? GetPreferredWeaponConfig(*node.type, player, nullptr) : nullptr)
-            total += CountWarheads(GetMissilesForUnitType(*config, player, *node.type), player) * node.count;
     return total;
 }
 
@@ -85,7 +75,7 @@ void NoteFigures(int player, const UnitTotals& units) {
         GetPopulationPercentage(player),
         record.Stats.launched,
         record.Stats.warheads,
-        Round(static_cast<double>(CountStoredWarheads(player) + units.warheads)),
+        Round(static_cast<double>(CountWarheads(StateOf(player).AvailableMissiles, player) + units.warheads)),
         record.Stats.megatons,
         SumResearch(player),
         Round(units.value),

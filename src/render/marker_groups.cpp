@@ -15,7 +15,6 @@
 #include "render/unit_display.h"
 #include "render/unit_marks.h"
 #include "render/unit_sprites.h"
-#include "rules/units/availability.h"
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
@@ -23,6 +22,7 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
+#include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -101,7 +101,7 @@ SeenMarkers Seen;
 bool CarriesReportedUnit(const Unit& unit) {
     return std::ranges::any_of(unit.Hosted, [&](const HostedEntry& guest) {
         const UnitType& type = *guest.unit->Type;
-        return (type.ReportAsHosted && IsAvailableToPlayer(type, unit.Owner)) || CarriesReportedUnit(*guest.unit);
+        return (type.ReportAsHosted && IsOfUseAboard(unit, type)) || CarriesReportedUnit(*guest.unit);
     });
 }
 

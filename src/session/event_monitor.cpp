@@ -168,9 +168,6 @@ enum {
     LostToText = 3554,
     ShotDownByText = 3555,
     LostAgainText = 3556,
-    TargetEscapedText = 3676,
-    SentHomeText = 3680,
-    GivenUpText = 3681,
     ShotBeforeTreatyText = 3687,
     InvadedInWarText = 3688,
     InvadedInPeaceText = 3689,
@@ -183,6 +180,13 @@ enum {
     OwnFireText = 3743,
     WithGuestsText = 3744,
     WithGuestText = 3748,
+};
+
+// What is said of orders that haven't been carried out.
+constexpr std::pair<OrdersEnd, int> EndTexts[] = {
+    {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681}, {TargetAtPeace, 3850},
+    {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853}, {NoRoomAboard, 3854},
+    {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},   {NoSuppliesThere, 3858},
 };
 
 std::vector<EventCode> Codes;
@@ -264,11 +268,9 @@ int ChooseText(int code, const EventParams& event) {
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (code == RegionInvadedEvent && event.unit2)
         return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
-    if (code == OrdersDoneEvent) {
-        if (event.value == TargetEscaped) return TargetEscapedText;
-        if (event.value == SentHomeByPeace) return SentHomeText;
-        if (event.value == GivenUpByPeace) return GivenUpText;
-    }
+    if (code == OrdersDoneEvent)
+        for (const auto& [end, text] : EndTexts)
+            if (event.value == end) return text;
     return code + FormatTextOffset;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ai/strategy/strategy_record.h"
 #include "core/clock.h"
 #include "core/log.h"
 #include "net/message_queue.h"
@@ -24,6 +25,9 @@ static void TakeOver() {
     Session.PauseBarrierActive = false;
     TakeBackUnanswered(*referenceWorld);  // asked again, it counts once
     RebuildHeadWorld();
+    // The computer players have had their first goods from the old host. They would sell their reserves for others.
+    for (Player& player : PlayerTable)
+        if (player.AIStrategy) player.AIStrategy->InitialPointsDistributed = true;
     TellOffers();
     AskNewHost();
 }

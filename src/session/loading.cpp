@@ -216,9 +216,11 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     world.peaceTimer = map.PeaceTimer;
     world.noNukesTimer = map.NoNukesTimer;
     ReadBelongingsText(reader);
-    if (how.applySetup) ApplySetup(setup);
-    for (Player& player : std::span(PlayerTable).first(PlayerCount))
-        if (player.AI && player.AIStrategy) FitStrategyToGame(player, map.ScoringMode);
+    if (how.applySetup) {
+        ApplySetup(setup);
+        for (Player& player : std::span(PlayerTable).first(PlayerCount))
+            if (player.AI && player.AIStrategy) FitStrategyToGame(player, map.ScoringMode);
+    }
     UpdatePlayerStatistics();
 
     // The head world begins as a copy of all this.

@@ -58,17 +58,18 @@ struct Choice {
     }
 };
 
-// Visits columns ever farther from the centre, each over more rows, until a column beside the centre gave a choice.
+// Visits ever wider boxes around the centre, until one beyond the centre's own cell gave a choice. A column is as wide
+// as two rows.
 template <class Visit>
 void SearchRings(const MapStruct& map, const GlobePoint& centre, Choice& choice, Visit&& visit) {
-    GridCell cell = CellOf(centre.mapX, centre.mapY);
-    for (int ring = 0; ring < GridSize; ring++) {
-        for (int column : {cell.column + ring, cell.column - ring}) {
-            if (ring == 0 && column != cell.column) continue;
-            for (int row = cell.row - 2 * ring; row <= cell.row + 2 * ring; row++) VisitCell(map, {column, row}, visit);
-            if (ring == 0) break;
-        }
-        if (ring > 0 && choice.pair) return;
+    const GridCell cell = CellOf(centre.mapX, centre.mapY);
+    VisitCell(map, cell, visit);
+    for (int ring = 1; ring < GridSize; ring++) {
+        for (int x = -ring; x <= ring; x++)
+            for (int y = -2 * ring; y <= 2 * ring; y++)
+                if (std::abs(x) == ring || std::abs(y) > 2 * (ring - 1))
+                    VisitCell(map, {cell.column + x, cell.row + y}, visit);
+        if (choice.pair) return;
     }
 }
 

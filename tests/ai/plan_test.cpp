@@ -17,6 +17,8 @@
 #include "rules/units/states.h"
 #include "seams/leaders.h"
 #include "staged_forces.h"
+#include "units/combat/weapon_choice.h"
+#include "units/placement.h"
 #include "units/tick/reactions.h"
 
 namespace {
@@ -202,6 +204,45 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
         return !IsAlive(near);
     };
     EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = 1 << Adria}));
+}
+
+TEST_F(Plans, ACityIsWorthAsMuchAsThePeopleWhoStillLiveThere) {
+    GoToWar(Gallia, NileLeague);
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[Gallia].AvailableMissiles = {{FindMissileTypeByName("IntercontinentalMissile", true), 1}};
+    AIPlan& plan = Form(Gallia, "Silo", {"MissileSilo"}, At("Madrid"));
+    ASSERT_TRUE(HasUsableWeapon(*plan.Leader, true));
+    City& cairo = Town("Cairo");
+    auto score = [&] { return ChooseAttacker(plan, *GetCityUnit(cairo), nullptr).score; };
+    plan.plan_type = NuclearPlan;
+    const float full = score();
+    ASSERT_GT(full, 0);
+    cairo.Population[0] /= 10;
+    EXPECT_NEAR(score(), full / 10, full / 20);
+    for (PlanType type : {NuclearPlan, DefencePlan}) {
+        plan.plan_type = type;
+        cairo.Population[0] = 1000;
+        EXPECT_GT(score(), 0);
+        cairo.Population[0] = 0;
+        EXPECT_EQ(score(), 0);
+    }
+}
+
+TEST_F(Plans, MinesAreLaidInTheWaterBesideTheBase) {
+    const GlobePoint& port = At("Marseille");
+    Put(Gallia, "NavalBase", port);
+    Stock(Gallia, "SeaMine", 3);
+    AIPlan& plan = Form(Gallia, "Minefield");
+    plan.PendingTypes = {{&Type("SeaMine"), AIGroupMember::Leader},
+                         {&Type("SeaMine"), AIGroupMember::Required},
+                         {&Type("SeaMine"), AIGroupMember::Required}};
+    CreatePendingUnits(plan, false);
+    LetPass(50);
+    ASSERT_FALSE(plan.Members.empty());
+    for (const Unit* mine : plan.Members) {
+        EXPECT_TRUE(IsWaterAt(mine->Position.mapX, mine->Position.mapY));
+        EXPECT_LT(Km(*mine, port), Type("NavalBase").ProductionPlacementRadius + 50);  // two keep beside the first
+    }
 }
 
 TEST_F(Plans, WeaponsThatTheStrategyRefusesAreNotLoadedForAnAttack) {

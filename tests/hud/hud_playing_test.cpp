@@ -12,6 +12,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/votes.h"
+#include "players/economy/research_effects.h"
 #include "players/surrender.h"
 #include "players/votes.h"
 #include "remote_wire.h"
@@ -346,9 +347,24 @@ TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
     EXPECT_TRUE(GetPlacementUnit());
 }
 
+TEST_F(HudPlaying, AUnitThatItsSuccessorReplacesLeavesTheHandToo) {
+    UnitType &boat = *FindUnitTypeByName("MissileBoat", true), &successor = *boat.ChangeTypeOnTechTarget;
+    for (WorldState* world : {headWorld, referenceWorld}) AddUnitTypeCount(world->players[0].AvailableUnits, &boat, 1);
+    StartPlacementGhost(&boat);
+    game.Frames(2);
+    ASSERT_TRUE(GetPlacementUnit());
+    {
+        const WorldScope scope(headWorld);
+        CompleteResearch(*boat.ChangeTypeOnTech, 0, false, false);
+    }
+    game.SetSpeed(1);
+    EXPECT_TRUE(game.RunUntil([] { return !GetPlacementUnit(); }, 100));
+    EXPECT_EQ(SumUnitTypeCount(referenceWorld->players[0].AvailableUnits, &successor), 1);
+}
+
 TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     for (WorldState* world : {headWorld, referenceWorld})
-        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 2);
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("AirBase", true), 1);
     game.LookAt(0.508f, 0.24f, 12);
     const Unit& base = *game.AddUnit("AirBase", 0, 0.508f, 0.24f);
     StartPlacementGhost(FindUnitTypeByName("AirBase", true));

@@ -12,7 +12,8 @@ using testing::ElementsAre;
 
 std::vector<std::string> Unpack(const std::string& packet, size_t largest = 1 << 20) {
     std::vector<std::string> messages;
-    OnPacket(packet, largest, [&](std::string_view message) { messages.emplace_back(message); });
+    PacketReader reader(packet, largest);
+    while (const auto message = reader.Next()) messages.emplace_back(*message);
     return messages;
 }
 

@@ -1,8 +1,11 @@
+#include "core/clock.h"
 #include "headless_game.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
+#include "net/messages/reconnect.h"
 #include "net/messages/unit_settings.h"
+#include "own_loopback.h"
 #include "players/economy/production.h"
 #include "remote_wire.h"
 #include "rules/construction_items.h"
@@ -221,17 +224,70 @@ TEST_F(PeerRequests, SharesOfTheOutputArePartsOfAWhole) {
         }
 }
 
+// As many of it as a packet may hold.
+std::string FillPacket(std::string_view message) {
+    std::string batch;
+    while (batch.size() + message.size() + 2 <= size_t{1} << 20)
+        batch.append({char(message.size()), char(message.size() >> 8)}).append(message);
+    return PackPacket(batch, BatchPacket);
+}
+std::string BytesOf(const BitStream& message) {
+    return {reinterpret_cast<const char*>(message.Data()), message.ByteCount()};
+}
+
 TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
+    constexpr uint64_t Stranger = WirePeer + 1;
     ConstructionItem item;
     item.unitType = &Tank();
     headWorld->players[1].Construction.assign(MostConstructionItems, item);
-    const BitStream shares = Encode(DivideOutput{1, {0.3f, 0.3f, 0.3f}});  // its answer tells all of the queue
-    const NetPeer& peer = *FindConnectedPeer(WirePeer);
-    constexpr int Flood = 10'000'000;
-    int sent = 0;
-    for (; sent < Flood && !peer.refusals; sent++, wire.sent.clear()) Receive(shares, WirePeer);
-    EXPECT_GT(sent, 20) << "more than a person can ask for";
-    EXPECT_LT(sent, Flood);
+    const std::string name = BytesOf(Encode(NameUnit{OwnCity().CityUnit[1], std::string(200, 'x')}));
+    const struct {
+        const char* what;
+        uint64_t sender;
+        std::string packet;
+        int packets;
+        bool started = true;
+    } floods[] = {
+        {"nothing that anybody knows", WirePeer, FillPacket("\x01"), 3000},
+        {"words of one who isn't in the game", Stranger, FillPacket(std::string(1, char(ID_PONG))), 3000},
+        {"packets that claim to be large", WirePeer, std::string("\x0d\0\0\x10\0\x0b\0", 7), 100'000},
+        {"whole worlds", WirePeer, FillPacket(BytesOf(Encode(WorldWish{}))), 1, false},
+        {"a name for a city", WirePeer, FillPacket(name), 20},
+        {"shares of the output", WirePeer, FillPacket(BytesOf(Encode(DivideOutput{1, {0.3f, 0.3f, 0.3f}}))), 5},
+        {"pauses", WirePeer, FillPacket(BytesOf(Encode(PauseWish{0, 1, true}))), 5},
+    };
+    for (const auto& flood : floods) {
+        SCOPED_TRACE(flood.what);
+        RemoteWire& line = ConnectWire(0, 1);
+        FindConnectedPeer(WirePeer)->started = flood.started;
+        for (int frame = 0; frame < 20; frame++) {
+            const int64_t start = SteadyClockNow();
+            for (int i = 0; i < flood.packets && frame == 0; i++)
+                line.inbox.Take(flood.sender, flood.packet, size_t{1} << 20);
+            HeadlessGame::Frame();
+            EXPECT_LT(SteadyClockNow() - start, 1'000'000'000) << "frame " << frame;
+        }
+        EXPECT_LT(line.sentBytes, size_t{6} << 20);
+    }
+    // Of all the pauses one has waited.
+    for (int pauses = 0; pauses < 2; pauses++) {
+        for (int frame = 0; frame < 400; frame++) HeadlessGame::Frame();
+        EXPECT_TRUE(IsPlayerPausing(1));
+        ConnectWire(0, 1);
+        SendPlayerResumed(1, true, true);
+    }
+    ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+}
+
+TEST_F(PeerRequests, WhoOrdersAThousandThingsAtOnceGetsThemAll) {
+    const Unit& city = *OwnCity().CityUnit[1];
+    for (int i = 1; i <= 1000; i++)
+        wire.inbox.Take(WirePeer,
+                        PackPacket(BytesOf(Encode(NameUnit{OwnCity().CityUnit[1], std::to_string(i)})), MessagePacket),
+                        size_t{1} << 20);
+    EXPECT_TRUE(Eventually([&] { return HeadlessGame::Frame(), city.OwnName == "1000"; }));
+    EXPECT_EQ(CountRefusals(WirePeer), 0);
+    EXPECT_TRUE(wire.closed.empty());
 }
 
 TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
@@ -258,6 +314,22 @@ TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
     Session.AllowedTick = referenceWorld->tick + 100;
     ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
     EXPECT_FALSE(tank->Host);
+}
+
+TEST_F(PeerRequests, AGuestEndsAPatrol) {
+    Unit* tank = NewUnit(&Tank(), 1, nullptr);
+    tank->Position = OwnCity().Position;
+    tank->PatrolPoints.emplace_back().point = tank->Position;
+    referenceWorld->units.push_back({tank, 0});
+    HashUnit(*referenceWorld, tank);
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    LocalPlayer = 1;
+    RequestPatrolPoints(*tank, nullptr);
+    Receive(Encode(SetPatrolPoints{tank}), WireHost);
+    Session.AllowedTick = referenceWorld->tick + 100;
+    ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+    EXPECT_TRUE(tank->PatrolPoints.empty());
 }
 
 TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {

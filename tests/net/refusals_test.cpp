@@ -246,11 +246,7 @@ class Refusals : public testing::Test {
         HeadlessGame::Teach("Tank");
         for (int player : {HostSide, PeerSide}) {
             RequestConstruction(player, InitUnitConstructionItem(&Tank(), player, false), false, 2);
-            Unit* tank = NewUnit(&Tank(), player, nullptr);
-            const GlobePoint place = CapitalOf(player);
-            PrepareUnitWithoutReserve(*tank, nullptr, place.mapX, place.mapY);
-            RequestCreate(*tank, nullptr, false);
-            FreeUnit(tank);
+            Place(Tank(), player);
         }
         HeadlessGame::RunTo(60);
         for (int player : {HostSide, PeerSide})
@@ -259,6 +255,7 @@ class Refusals : public testing::Test {
                     nations.push_back({player, *node.unit, CapitalOf(player)});
     }
 
+    static void Place(UnitType& type, int player) { RequestUnit(NewUnit(&type, player, nullptr), CapitalOf(player)); }
     static UnitType& Tank() { return *FindUnitTypeByName("Tank", true); }
     static GlobePoint CapitalOf(int player) {
         return (*std::ranges::find_if(CurrentMap->Cities, [=](const auto& city) { return city->Owner == player; }))
@@ -279,11 +276,11 @@ class Refusals : public testing::Test {
     // By the program of another player, or of one who watches. Gives how much of it was refused.
     int Send(const std::vector<std::string>& messages, int sender) {
         RemoteWire& wire = ConnectWire(HostSide, PeerSide);
-        NetPeer& peer = *FindConnectedPeer(WirePeer);
-        peer.slot = sender;
+        FindConnectedPeer(WirePeer)->slot = sender;
         for (const std::string& message : messages) Receive(message, WirePeer);
-        EXPECT_TRUE(wire.sent.empty() || peer.refusals < int(messages.size()));
-        return peer.refusals;
+        const int refusals = CountRefusals(WirePeer);
+        EXPECT_TRUE(wire.sent.empty() || refusals < int(messages.size()));
+        return refusals;
     }
 
     static Unit* FindInHeadWorld(const Unit& unit) {
@@ -297,6 +294,8 @@ class Refusals : public testing::Test {
 
 TEST_F(Refusals, EachKindIsForTheHostOrForAnybodyOrForOnePlayer) {
     ASSERT_EQ(nations.size(), 2u);
+    Place(*FindUnitTypeByName("CommandPost", true), PeerSide);
+    HeadlessGame::RunTo(120);
     std::set<int> kinds;
     kinds.insert(OfHostAlone.begin(), OfHostAlone.end());
     kinds.insert(OfAnybody.begin(), OfAnybody.end());
@@ -337,6 +336,12 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     ship.Missiles.clear();
     headWorld->units.push_back({&ship, 0});
     HashUnit(*headWorld, &ship);
+    auto countTechnologies = [] {
+        const WorldScope scope(headWorld);
+        return std::ranges::count_if(Technologies.all,
+                                     [](const Technology* one) { return IsTechnologyResearched(*one, PeerSide); });
+    };
+    const auto technologies = countTechnologies();
     const int units = count(), stock = SumUnitTypeCount(state.AvailableUnits, &Tank());
     state.CeaseFire[HostSide] = headWorld->players[HostSide].CeaseFire[PeerSide] = headWorld->tick + 1000;
 
@@ -423,6 +428,34 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              }
          },
          [] { return DummyUnits[1].size() > MostHeldBack; }},
+        {"every technology, from himself",
+         [](const Nation&) {
+             OfferItemList wanted;
+             for (const Technology* technology : Technologies.all)
+                 if (wanted.size() < MostOfferItems) wanted.push_back({OfferTechnology, technology->uid});
+             SubmitOffer(MakeOffer(PeerSide, PeerSide, {}, wanted), SubmitNewOffer);
+             Ask(OfferStep{.action = AcceptOffer, .subject = GetNextOfferId()});
+         },
+         [&] { return countTechnologies() > technologies; }},
+        {"a technology that the other doesn't have",
+         [&](const Nation&) {
+             SubmitOffer(MakeOffer(PeerSide, HostSide, {}, {{OfferTechnology, unknown.Tech->uid}}), SubmitNewOffer);
+         },
+         [] { return FindOfferRequesting(OfferTechnology, PeerSide, HostSide) != nullptr; }},
+        {"another's unit out of its hangar",
+         [&](const Nation&) {
+             UnitOrder launch = InitUnitOrder(otLaunchAircraft, own.capital);
+             launch.subject = &enemy.tank;
+             own.tank.CurrentOrder = {launch};
+             Ask(UnitOrders{&own.tank});
+             own.tank.CurrentOrder.clear();
+         },
+         [&] { return !tank.CurrentOrder.empty(); }},
+        {"a state of alert without a command post",
+         [](const Nation&) {
+             Ask(TargetDefcon{PeerSide, 2});
+         },
+         [&] { return state.TargetDEFCONLevel == 2; }},
         {"weapons far from where they lie", [&](const Nation&) { Ask(RefillUnit{&ship}); },
          [&] { return !ship.Missiles.empty(); }},
     };
@@ -430,6 +463,8 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
         ASSERT_FALSE(one.gets()) << one.what;
         Send(Record(own, one.ask), PeerSide);
         EXPECT_FALSE(one.gets()) << one.what;
+        HeadlessGame::Frame();
+        EXPECT_FALSE(one.gets()) << one.what << ", a moment later";
     }
 }
 

@@ -155,6 +155,31 @@ TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {
     EXPECT_TRUE(eve.Ask("sides").ends_with("1:Ben"));
 }
 
+TEST_F(NetworkGame, NobodyWhoPlaysHoldsItUp) {
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
+    RemotePlayer eve("Eve");
+    eve.Ask("join");
+    ASSERT_TRUE(eve.Comes("peers", "3"));
+    eve.Ask("side 2");
+    ASSERT_TRUE(eve.Comes("own", "2"));
+    eve.Ask("ready");
+    ASSERT_TRUE(anna.Comes("sides", "0:Anna+ 1:Ben+ 2:Eve+"));
+    anna.Ask("patience 2");
+    ASSERT_NO_FATAL_FAILURE(Start({&anna, &ben}, false)) << "without Eve, who takes her time";
+    anna.Ask("patience 15");
+    ASSERT_EQ(eve.Ask("enter"), "playing");
+
+    for (RemotePlayer* player : {&anna, &ben, &eve}) player->Ask("resume");
+    for (const char* kind : {"pong", "speed", "name", "shares", "offer", "chat", "sync", "world", "nothing"}) {
+        SCOPED_TRACE(kind);
+        eve.Ask(std::string("flood ") + kind + " 5");
+        const int64_t tick = anna.Number("tick");
+        EXPECT_TRUE(Eventually([&] { return anna.Number("tick") > tick + 100; }));
+    }
+    EXPECT_TRUE(anna.Comes("peers", "2"));
+    ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&anna, &ben}));
+}
+
 TEST_F(NetworkGame, ItGoesOnWithoutThoseWhoAreCutOffOrCrashInAPauseOfTheirs) {
     auto goesOnFor = [](RemotePlayer& player) {
         const int64_t tick = player.Number("tick");

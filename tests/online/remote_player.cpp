@@ -13,10 +13,14 @@
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/departure.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
+#include "net/messages/player_settings.h"
 #include "net/messages/ratings.h"
+#include "net/messages/reconnect.h"
 #include "net/messages/unit_creation.h"
+#include "net/messages/unit_settings.h"
 #include "net/network_session.h"
 #include "online/game_room.h"
 #include "online/hosted_game.h"
@@ -33,6 +37,7 @@
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
 #include "online/user_management.h"
+#include "players/offers.h"
 #include "players/surrender.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
@@ -45,6 +50,7 @@
 #include "session/view/game_loop.h"
 #include "start_up_steps.h"
 #include "state/game_parameters.h"
+#include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
 #include "state/units/unit_ids.h"
@@ -264,6 +270,53 @@ std::string Rate(Words words) {
     return "";
 }
 
+// ---- A program that has been changed ----
+
+// What the layer keeps to itself.
+template <auto Member>
+struct Opened {
+    friend std::unique_ptr<LanLobby>& LobbyOf(LobbyLayer& layer) { return layer.*Member; }
+};
+template struct Opened<&LobbyLayer::m_lobby>;
+std::unique_ptr<LanLobby>& LobbyOf(LobbyLayer& layer);
+
+std::string Flood;  // goes out in each frame
+int FloodPeriod = 1, FloodFrame = 0;
+
+// As many of the message as a packet holds, once in so many frames.
+std::string BeginFlood(Words words) {
+    const std::string kind = Next<std::string>(words);
+    FloodPeriod = Next(words);
+    Flood.clear();
+    Unit* city = nullptr;
+    for (const auto& one : CurrentMap->Cities)
+        if (one->Owner == LocalPlayer) city = one->CityUnit[0];
+    const DiplomaticOffer gift = MakeOffer(LocalPlayer, 0, {{OfferIntelligence, -1}}, {});
+    const std::map<std::string, BitStream> messages = {
+        {"nothing", BitStream(reinterpret_cast<const uint8_t*>("\x01"), 1)},
+        {"pong", Encode(Pong{})},
+        {"speed", Encode(GameSpeedWish{LocalPlayer, 4})},
+        {"name", Encode(NameUnit{city, std::string(200, 'x')})},
+        {"shares", Encode(DivideOutput{LocalPlayer, {0.3f, 0.3f, 0.3f}})},
+        {"offer", Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(gift)})},
+        {"chat", Encode(ChatLine{GetOwnSteamId(), std::string(500, 'x'), ChatToAll})},
+        {"sync", Encode(UnitSyncWish{})},
+        {"world", Encode(WorldWish{})},
+    };
+    const BitStream& message = messages.at(kind);
+    std::string batch;
+    while (batch.size() + message.ByteCount() + 2 <= LargestMemberMessage)
+        batch.append({char(message.ByteCount()), char(message.ByteCount() >> 8)})
+            .append(reinterpret_cast<const char*>(message.Data()), message.ByteCount());
+    Flood = PackPacket(batch, BatchPacket);
+    return std::to_string(Flood.size());
+}
+
+void SendFlood() {
+    if (!Flood.empty() && GetLobbyLayer() && ++FloodFrame % FloodPeriod == 0)
+        LobbyOf(*GetLobbyLayer())->Send(Session.hostSteamId, Flood);
+}
+
 template <class Action>
 std::function<std::string(Words)> Does(Action action) {
     return [action](Words words) { return action(words), std::string(); };
@@ -331,6 +384,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"surrender", Does([](Words) { RequestLeaveSlot(GetOwnSteamId()); })},
     {"end", Does([](Words) { RequestGameEnd(); })},
     {"rubbish", SendRubbish},
+    {"flood", BeginFlood},
     {"rate", Rate},
     {"sides", Sides},
     {"chat", Chat},
@@ -349,6 +403,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
 };
 
 void RunFrame() {
+    SendFlood();
     if (!Screen || GameLoop.exitRequested) return ProcessNetworkFrame();
     Screen->Pass();
     while (!MayUseHeadWorld()) SleepForMilliseconds(1);

@@ -46,6 +46,16 @@ TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
     }
 }
 
+TEST_F(RoomRules, WhoHasNoSeatLeavesAsAGameWithoutSpectatorsBegins) {
+    for (bool allowed : {true, false}) {
+        ConnectWire(0, 1);
+        Guest().slot = -1;
+        GetSessionSetup().AllowObservers = allowed;
+        StartHostedGame(true);
+        EXPECT_EQ(FindConnectedPeer(WirePeer) != nullptr, allowed);
+    }
+}
+
 TEST_F(RoomRules, RandomNationsAreDealtAsTheGameBegins) {
     for (bool random : {false, true}) {
         GetSessionSetup().RandomSide = random;

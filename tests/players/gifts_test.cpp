@@ -21,3 +21,24 @@ TEST(Gifts, LeaveTheReserveWhicheverDeliveriesTheyCameWith) {
     }
     ClearOffers();
 }
+
+TEST(Gifts, AreNeverMoreThanTheGiverHas) {
+    HeadlessGame game;
+    for (Player& player : PlayerTable) player.AI = false;
+    UnitType* tank = FindUnitTypeByName("Tank", true);
+    for (WorldState* world : {headWorld, referenceWorld})
+        for (int player : {0, 1, 2}) world->players[player].AvailableUnits = {{tank, player ? 0 : 10, -1}};
+    const OfferItem tenTanks{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*tank), 10)};
+    auto accept = [&](std::initializer_list<int> receivers, const OfferItemList& items) {
+        for (int receiver : receivers) SubmitOffer(MakeOffer(0, receiver, items, {}), SubmitNewOffer);
+        for (int receiver : receivers) SubmitOffer(*FindOfferFromTo(0, receiver), AcceptOffer);
+        for (int frame = 0; frame < 100 && !GetOffers().empty(); frame++) HeadlessGame::Frame();
+    };
+    auto countTanks = [&](int player) { return SumUnitTypeCount(headWorld->players[player].AvailableUnits, tank); };
+    accept({1}, OfferItemList(20, tenTanks));
+    EXPECT_EQ(countTanks(1), 0);
+    accept({1, 2}, {tenTanks});
+    EXPECT_EQ(countTanks(0), 0);
+    EXPECT_EQ(countTanks(1) + countTanks(2), 10);
+    ClearOffers();
+}

@@ -54,6 +54,22 @@ TEST_F(Offers, PlayersAnswerOnlyWhatConcernsThem) {
     EXPECT_EQ(open->State, OfferCancelled);
 }
 
+TEST_F(Offers, NobodyFindsAPartnerWithoutTheWordOfHisAllies) {
+    for (Player& player : PlayerTable) player.AI = false;
+    Relate(1, 2, RelationPartnership);
+    const OfferItemList partnership{{OfferPartnership, -1}};
+    Ask(0, SubmitNewOffer, MakeOffer(0, 1, partnership, {}));
+    const OfferRef offer = FindOfferFromTo(0, 1);
+    ASSERT_TRUE(offer);
+    Ask(1, AcceptOffer, *offer);
+    EXPECT_EQ(offer->State, OfferOpen);
+    Ask(-1, ConfirmOfferByAllies, *offer);
+    Ask(1, AcceptOffer, *offer);
+    EXPECT_EQ(offer->State, OfferAccepted);
+    Ask(1, SubmitNewOffer, MakeOffer(1, 0, partnership, partnership));
+    EXPECT_EQ(FindOfferFromTo(1, 0)->State, OfferCancelled);
+}
+
 TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
     PlayerTable[1].AI = false;
     SubmitOffer(MakeOffer(0, 1, {}, {}), SubmitNewOffer);

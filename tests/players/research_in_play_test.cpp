@@ -8,6 +8,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
 #include "players/votes.h"
+#include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/reader.h"
@@ -72,7 +73,20 @@ class ResearchInPlay {
             AddMissilesToList(world->players[0].AvailableMissiles, &missile, count);
     }
 
-    static uint32_t Add(UnitType& type) {
+    // With what has been paid for but for a last bit.
+    static void Build(UnitType& type) {
+        for (WorldState* world : {headWorld, referenceWorld}) {
+            ConstructionItem item = InitUnitConstructionItem(&type, 0, false);
+            item.remainingCost = 1e-4f;
+            world->players[0].Construction = {item};
+        }
+        auto isBuilt = [&] { return HasUnitTypeWithCount(referenceWorld->players[0].AvailableUnits, &type); };
+        for (int frame = 0; frame < 200 && !isBuilt(); frame++) HeadlessGame::Frame();
+        ASSERT_TRUE(isBuilt());
+        CatchUp();
+    }
+
+    static uint32_t Add(UnitType& type, Unit* host = nullptr) {
         const GlobePoint& madrid = FindCityByName("Madrid", true)->Position;
         const bool swims = type.UnitClass == NavalClass || type.UnitClass == SubwaterClass;
         const auto stock = referenceWorld->players[0].AvailableMissiles;
@@ -80,7 +94,7 @@ class ResearchInPlay {
         PrepareUnitWithoutReserve(*unit, nullptr, madrid.mapX + (swims ? 600 : 0) / 40960.0f, madrid.mapY + 0.005f);
         referenceWorld->players[0].AvailableMissiles = stock;
         RecentlyCreatedUnits.clear();
-        RequestCreate(*unit, nullptr, false);
+        RequestCreate(*unit, host, false);
         FreeUnit(unit);
         const uint32_t uid = RecentlyCreatedUnits.back()->UID;
         CatchUp();
@@ -256,6 +270,49 @@ TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
     const std::array<float, 7> gains{100, 170 - before[1], -2, 2, 300, 300, people / 2};
     for (size_t i = 0; i < gains.size(); i++)
         EXPECT_NEAR(after[i] - before[i], gains[i], std::fabs(gains[i]) / 1000) << i;
+}
+
+TEST(ResearchInAGame, ASuccessorAlsoTakesThePlaceOfThoseAboard) {
+    ResearchInPlay play(RuleData::Addition("Units/Units.txt", R"(
+        [UNIT] "HeavyTank" COPY "Tank" Tech "L_ReactiveArmour"
+        [UNIT] "Tank" MODIFY ChangeTypeOnTech "L_ReactiveArmour" to "HeavyTank"
+        [UNIT] "LandingShip" MODIFY CanCarryUnit "HeavyTank"
+    )"));
+    play.Research(*FindTechnologyByName("U_Tank", true));
+    play.Research(*FindTechnologyByName("U_LandingShip", true));
+    UnitType& tank = *FindUnitTypeByName("Tank", true);
+    const uint32_t ship = play.Add(*FindUnitTypeByName("LandingShip", true));
+    const uint32_t cargo = play.Add(tank, FindUnitByUID(ship));
+    play.Research(*FindTechnologyByName("L_ReactiveArmour", true));
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        ASSERT_EQ(FindUnitByUID(cargo)->Host, FindUnitByUID(ship));
+        EXPECT_EQ(FindUnitByUID(cargo)->Type->Name, "HeavyTank");
+    }
+}
+
+TEST(ProductionInAGame, UnitsComeWithTheMissilesThatTheirPriceIsFor) {
+    ResearchInPlay play;
+    for (const char* missile : {"SubmarineMissile", "IntercontinentalMissile", "CruiseMissile"})
+        play.Research(*FindMissileTypeByName(missile, true)->Tech);
+    for (const char* name : {"MissileSubmarine", "MissileSilo", "Cruiser"}) {
+        SCOPED_TRACE(name);
+        UnitType& type = *FindUnitTypeByName(name, true);
+        play.Research(*type.Tech);
+        play.Build(type);
+        MissileList load;
+        for (const MissileLoadEntry& weapon : GetMissilesForPlayer(*GetPreferredWeaponConfig(type, 0, nullptr), 0))
+            if (IsCostly(*weapon.type, 0)) load.push_back(weapon);
+        ASSERT_FALSE(load.empty());
+        const Unit& unit = *FindUnitByUID(play.Add(type));
+        for (const MissileLoadEntry& weapon : load)
+            EXPECT_TRUE(std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& loaded) {
+                return loaded.type == weapon.type && loaded.Count == weapon.Count;
+            })) << play.WeaponsOf(unit.UID, referenceWorld);
+        for (const WorldState* world : {headWorld, referenceWorld}) {
+            EXPECT_EQ(play.StockOf(world), "");
+        }
+    }
 }
 
 TEST(ResearchInAGame, ABannedArmourProtectsNobody) {

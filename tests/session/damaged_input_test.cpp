@@ -215,7 +215,7 @@ TEST_F(DamagedInput, ASaveIsRefusedOrPlayable) {
     const size_t idPlace = m_text.find("UID ", m_text.find(tank)) + 4;
     const std::string id = m_text.substr(idPlace, m_text.find('\n', idPlace) - idPlace);
     const std::string twin =
-        m_text.substr(m_text.find(tank), m_text.find(tank, m_text.find(tank) + 1) - m_text.find(tank));
+        m_text.substr(m_text.find(tank), m_text.find("\nunit ", m_text.find(tank) + 1) - m_text.find(tank));
     const struct {
         const char* what;
         std::string text;

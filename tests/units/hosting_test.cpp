@@ -1,10 +1,13 @@
 #include "units/hosting/hosting.h"
 
 #include "rules/missiles/values.h"
+#include "rules/units/availability.h"
 #include "rules/weapons/weapon_config.h"
 #include "unit_world.h"
 #include "units/hosting/supply.h"
+#include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/orders/steps.h"
 #include "units/unit_queries.h"
@@ -64,6 +67,22 @@ TEST_F(Hosting, AHostTakesAsManyAsItsSlotsSay) {
     EXPECT_TRUE(CanReturnTo(carrier, first, false));
     ChangeType(carrier, &Type("Frigate"));
     EXPECT_FALSE(CanReturnTo(carrier, first, false));
+}
+
+// An ally may give away what the nation has never researched.
+TEST_F(Hosting, CargoIsListedAndTakesUpRoomWhateverIsResearched) {
+    Unit& ship = Add("LandingShip", 0, 0.1f, 0.3f);
+    const int32_t room = GetFreeHangarSpace(ship);
+    for (const char* type : {"RocketArtillery", "Tank"}) {
+        ASSERT_FALSE(IsAvailableToPlayer(Type(type), 0));
+        ASSERT_TRUE(Board(ship, Add(type, 0, 0.1f, 0.3f)));
+    }
+    const std::vector<HostedTypeCount> landed = ListCommandedHostedTypes(ship);
+    ASSERT_EQ(landed.size(), 2u);
+    for (const HostedTypeCount& entry : landed) EXPECT_EQ(entry.count, 1);
+    EXPECT_EQ(GetFreeHangarSpace(ship),
+              room - Type("RocketArtillery").HangarSpaceRequired - Type("Tank").HangarSpaceRequired);
+    EXPECT_EQ(CollectReportedHostedTypes(ship, 8).size(), 2u);
 }
 
 TEST_F(Hosting, WhoCannotGetThereStaysAboardUntouched) {

@@ -140,7 +140,11 @@ TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {
 
 // The ship finds the place empty where it last saw its target, which then comes back into sight.
 TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
-    for (const auto& [hidden, resumes] : {std::pair(200, true), {450, false}}) {
+    const struct {
+        int hidden;
+        bool isSentAway, resumes;
+    } cases[] = {{200, false, true}, {210, true, false}, {450, false, false}};
+    for (const auto& [hidden, isSentAway, resumes] : cases) {
         SCOPED_TRACE(hidden);
         Unit& ship = Add("Frigate", LocalPlayer, AtSea(0, float(hidden) * 3));
         Unit& target = Add("SupplyShip", enemy, AtSea(120, float(hidden) * 3));
@@ -164,6 +168,7 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
             return entry.code == OrdersDoneEvent && entry.about.value == TargetEscaped;
         };
         EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfEscape); }, 30));
+        if (isSentAway) Move(ship, AtSea(-500, float(hidden) * 3));
         Play(hidden);
         putAt(seenAt);
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));
@@ -171,6 +176,15 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         EXPECT_EQ(HasOrderOfKind(ship, otAttack, &target), resumes);
         EXPECT_TRUE(target.Visibility[LocalPlayer].rattack.empty());
     }
+}
+
+// Where the raster, which is coarser than the ways, takes a cell on the way for land.
+TEST_F(War, AShipComesRoundTheWestEndOfCuba) {
+    auto at = [](float north, float west) { return GlobePoint(0.5f - west / 360, 0.5f - north / 180); };
+    Unit& ship = Add("Frigate", LocalPlayer, at(20.6f, 83.3f));
+    const GlobePoint havana = at(23.35f, 82.4f);
+    Move(ship, havana);
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, havana) < 1; }, 12000));
 }
 
 TEST_F(War, APersonsNationDeclaresNoWarByItself) {

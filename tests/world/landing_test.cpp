@@ -62,15 +62,16 @@ TEST(Landing, TheFileKeepsEverything) {
     EXPECT_THROW(ReadLandingPairs(*map.map, "landing"), DataError);
 }
 
-TEST(Landing, SearchesWidenByColumns) {
+TEST(Landing, SearchesWidenOnAllSides) {
     SmallMap map;
     Unit ship;
     ship.Position.SetFromMapCoords(0.2f, 0.3f);
     GlobePoint shore(0.3f, 0.3f);
     const LandingPair* found;
     EXPECT_EQ(map->FindLandingPair(ship, shore, found, false, false), -1);
-    Add(*map.map, MakePair(0.3f, 0.32f));  // above and below the centre is not looked at
-    EXPECT_EQ(map->FindLandingPair(ship, shore, found, false, false), -1);
+    Add(*map.map, MakePair(0.3f, 0.36f));  // straight below the centre
+    EXPECT_NE(map->FindLandingPair(ship, shore, found, false, false), -1);
+    Add(*map.map, MakePair(0.3f, 0.9f));  // far behind it
     Add(*map.map, MakePair(0.328f, 0.3f));
     Add(*map.map, MakePair(0.301f, 0.301f, 2));  // another sea
     map->FindLandingPair(ship, shore, found, false, false);

@@ -46,6 +46,7 @@ class Ground {
                 if (AreaAt({cell.column + x, cell.row + y}) != area) return false;
         return true;
     }
+    void Remove(Cell cell) { areas[CellIndex(cell.column, cell.row)] = 0; }
     size_t SizeOf(int area) const { return size_t(std::count(areas.begin(), areas.end(), area)); }
 
   private:
@@ -89,6 +90,8 @@ class LandingMaker {
             int32_t cell = layers[LandLayer].raster->SampleAt(x, y);
             cities[region].push_back({MapCoordsToVector(x, y), DecodeCellConnectionArea(cell)});
             cityValues[region].push_back(0);
+            const RasterCell place = MapToCell(x, y, MapWidth);
+            water.Remove({place.column, place.row});  // in a game no ship stops in a city
         }
     }
 

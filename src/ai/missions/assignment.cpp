@@ -221,7 +221,9 @@ class Assignment {
         UnitPlacing placing{.point = place.point, .orbit = {place.point, place.orbitNormal}};
         if (request.Producer) {
             if (!IsAlive(*request.Producer)) return nullptr;
-            placing.point = PlaceAtProducer(GetTopCarrier(*request.Producer), type);
+            const std::optional<GlobePoint> point = PlaceAtProducer(GetTopCarrier(*request.Producer), type);
+            if (!point) return nullptr;
+            placing.point = *point;
         }
         RemoveUnitTypeCount(m_reserve, &type, 1);
         const std::vector<Unit*> created = CreateFromReserve(m_strategy.player, type, placing);

@@ -188,6 +188,15 @@ bool IsTravelling(const Unit& unit) {
            unit.Route && (unit.Route->total - unit.Route->processed) * KmPerRadian > LongWayKm;
 }
 
+// Nobody carries ships. Those near a coast stand on cells that the raster of another layer takes for land.
+bool HasWayTo(const Unit& unit, const GlobePoint& point) {
+    const UnitType& type = *unit.Type;
+    if (IsFlyingClass(type.UnitClass)) return true;
+    Route way;
+    if (IsShip(type)) return FindPathForUnit(way, *CurrentMap, unit.Position, point, &unit, true, true);
+    return GetAreaFor(type, point) == GetConnectionAreaId(unit) && HasLandPathTo(unit, point);
+}
+
 }  // namespace
 
 MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point) {
@@ -198,9 +207,7 @@ MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point) {
         return DistanceKmToLocation(leader, point) < CurrentMap->HOST_TOLERANCE ? MoveResult::Arrived
                                                                                 : MoveResult::UnderWay;
 
-    const bool sameArea =
-        IsFlyingClass(leader.Type->UnitClass) || GetAreaFor(*leader.Type, point) == GetConnectionAreaId(leader);
-    if (!sameArea || !HasLandPathTo(leader, point))
+    if (!HasWayTo(leader, point))
         return RequestTransport(plan, point, true) ? MoveResult::UnderWay : MoveResult::Failed;
     // Nobody would come for an incomplete group.
     if (plan.TransportSuggestion > 0 && plan.Assembled) {

@@ -1,17 +1,21 @@
 #include "ai/plans/relocation.h"
 
+#include <algorithm>
+
 #include "ai/map/point_choice.h"
 #include "ai/map/points.h"
 #include "ai/plans/points.h"
 #include "ai/plans/tools.h"
 #include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
+#include "core/random.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "units/placement.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -51,22 +55,18 @@ const City* FindCityToRelocateTo(const AIPlan& plan, const std::vector<Region*>&
     return nearest;
 }
 
-const Unit* FindProducer(const AIPlan& plan, const UnitType& type) {
-    const GlobePoint deployment = plan.Deployment->Position();
-    const int area = GetAreaFor(type, deployment);
-    auto nearestOf = [&](std::vector<Unit*> units, bool inArea) {
-        std::erase_if(units, [&](const Unit* unit) {
-            return !IsAlive(*unit) || !ProducesUnitType(*unit->Type, type) ||
-                   (inArea && GetConnectionAreaId(*unit) != area);
-        });
-        return FindLeast(units, [&](const Unit& unit) { return AngleToLocation(unit, deployment); });
-    };
-    if (const Unit* member = nearestOf(plan.Members, false)) return member;
-    if (const AIPlan* parent = plan.Parent ? FindPlanById(*plan.Strategy, plan.Parent) : nullptr)
-        if (const Unit* member = nearestOf(parent->Members, false)) return member;
-    if (const Unit* other = nearestOf(ListUnitsOf(plan.Player), true)) return other;
-    return nearestOf(
-        CurrentMap->CollectUnitsNear(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
+// In the ring where the producer may put it; none where that holds no water that is open to the player.
+std::optional<GlobePoint> FindWaterOffCoast(const Unit& producer, const UnitType& type, float innerKm, float outerKm) {
+    constexpr int Tries = 100;
+    constexpr Vec3 Pole{0, 0, 1};
+    const Vec3 &centre = producer.Position.vector, north = PerpendicularAxis(centre, Pole);
+    for (int i = 0; i < Tries; i++) {
+        const float km = innerKm + RandomUnitFloat() * (outerKm - innerKm);
+        const Vec3 course = RotateVec3Copy(north, centre, 2 * Pi * RandomUnitFloat());
+        const GlobePoint point(RotateVec3Copy(centre, course, km * RadiansPerKm));
+        if (CanPlaceAt(type, point.mapX, point.mapY, producer.Owner)) return point;
+    }
+    return {};
 }
 
 }  // namespace
@@ -123,13 +123,30 @@ void AimAtRegionEntry(AIPlan& plan, const RegionFlags& from, bool cancelFirst, b
 }
 
 std::optional<GlobePoint> FindProducerPosition(const AIPlan& plan, const UnitType& type) {
-    const Unit* producer = plan.Deployment ? FindProducer(plan, type) : nullptr;
-    if (!producer) return {};
-    return PlaceAtProducer(*producer, type);
+    if (!plan.Deployment) return {};
+    const GlobePoint deployment = plan.Deployment->Position();
+    const int area = GetAreaFor(type, deployment);
+    // What counts is the new unit's place: a port stands on land, and its ships are at sea.
+    auto placeAtNearest = [&](std::vector<Unit*> units, bool inArea) -> std::optional<GlobePoint> {
+        std::erase_if(units, [&](const Unit* unit) { return !IsAlive(*unit) || !ProducesUnitType(*unit->Type, type); });
+        std::ranges::stable_sort(units, {}, [&](const Unit* unit) { return AngleToLocation(*unit, deployment); });
+        for (const Unit* unit : units) {
+            const std::optional<GlobePoint> place = PlaceAtProducer(*unit, type);
+            if (place && (!inArea || GetAreaFor(type, *place) == area)) return place;
+        }
+        return {};
+    };
+    if (const auto place = placeAtNearest(plan.Members, false)) return place;
+    if (const AIPlan* parent = plan.Parent ? FindPlanById(*plan.Strategy, plan.Parent) : nullptr)
+        if (const auto place = placeAtNearest(parent->Members, false)) return place;
+    if (const auto place = placeAtNearest(ListUnitsOf(plan.Player), true)) return place;
+    return placeAtNearest(
+        CurrentMap->CollectUnitsNear(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
 }
 
-GlobePoint PlaceAtProducer(const Unit& producer, const UnitType& type) {
-    const float inner = CurrentMap->MIN_POSITIONING_DISTANCE;
-    return PlaceInRing(producer.Position, inner, producer.Type->ProductionPlacementRadius - inner, type, producer.Owner,
-                       RegionIndexOf(producer));
+std::optional<GlobePoint> PlaceAtProducer(const Unit& producer, const UnitType& type) {
+    const float inner = CurrentMap->MIN_POSITIONING_DISTANCE, outer = producer.Type->ProductionPlacementRadius;
+    if (IsShip(type) && !IsWaterAt(producer.Position.mapX, producer.Position.mapY))
+        return FindWaterOffCoast(producer, type, inner, outer);
+    return PlaceInRing(producer.Position, inner, outer - inner, type, producer.Owner, RegionIndexOf(producer));
 }

@@ -19,4 +19,4 @@ void AimAtRegionEntry(AIPlan& plan, const RegionFlags& from, bool cancelFirst, b
 
 // A place for a new unit, next to the producer that is nearest to the plan's deployment.
 std::optional<GlobePoint> FindProducerPosition(const AIPlan& plan, const UnitType& type);
-GlobePoint PlaceAtProducer(const Unit& producer, const UnitType& type);
+std::optional<GlobePoint> PlaceAtProducer(const Unit& producer, const UnitType& type);

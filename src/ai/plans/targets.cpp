@@ -28,9 +28,11 @@ float GetDamageFactor(const Unit& target) {
     return lost > 1 ? 1 + 4 * lost / full : 1;
 }
 
+float CountPeople(const Unit& city) { return float(city.City->Population[CurrentWorldHalf()]); }
+
 float GetCityFactor(const Unit& target) {
     const int64_t people = IsPlayer(target.Owner) ? GetPopulation(target.Owner) : 0;
-    return people > 0 ? 40 * float(target.City->OriginalPopulation) / float(people) : 1;
+    return people > 0 ? 40 * CountPeople(target) / float(people) : 1;
 }
 
 // The search for a plan's best attacker against one target.
@@ -55,7 +57,7 @@ class AttackerSearch {
             for (Unit* member : m_plan.Members)
                 if (member != m_plan.Leader && CanAttack(*member)) ConsiderInRange(*member, true);
         }
-        return Weighted(m_target.City ? 1 : GetDamageFactor(m_target));
+        return Weighted(m_target.City ? float(CountPeople(m_target) > 0) : GetDamageFactor(m_target));
     }
 
     // As far as the weapons and the fuel reach.

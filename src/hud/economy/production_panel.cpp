@@ -147,7 +147,7 @@ int FindLackOfRoom(const UnitType& type) {
 
 // The weapons that must be built for a new unit.
 MissileList ListCostlyWeapons(const UnitType& type) {
-    const WeaponConfig* config = ChooseDefaultWeaponConfig(type, LocalPlayer);
+    const WeaponConfig* config = GetPreferredWeaponConfig(type, LocalPlayer, nullptr);
     MissileList weapons = config ? GetMissilesForUnitType(*config, LocalPlayer, type) : MissileList();
     std::erase_if(weapons, [](const MissileLoadEntry& weapon) {
         return weapon.Count <= 0 || !IsProducedWeapon(*weapon.type, LocalPlayer) ||

@@ -51,14 +51,14 @@ std::vector<Guests> ListGuests(const Unit& host, bool hangar) {
     for (int slot = 0; slot < host.Type->HostingSlotCount; slot++) {
         if ((slot == host.Type->CarrySlot) != hangar) continue;
         for (const UnitTypeCountNode& room : host.Type->HostingLists[slot]) {
-            if (!IsAvailableToPlayer(*room.type, host.Owner) || (!hangar && room.count <= 0)) continue;
+            if (!hangar && room.count <= 0) continue;
             Guests guests{room.type};
             for (const HostedEntry& hosted : host.Hosted)
                 guests.aboard += hosted.unit && hosted.unit->Type == room.type;
             for (const UnitRefNode& away : host.LaunchedHosted)
                 guests.launched += !hangar && away.unit && IsStateVariantOf(*room.type, *away.unit->Type);
             guests.limit = hangar ? guests.aboard : room.count;
-            list.push_back(guests);
+            if ((hangar && guests.aboard > 0) || IsAvailableToPlayer(*room.type, host.Owner)) list.push_back(guests);
         }
     }
     return list;

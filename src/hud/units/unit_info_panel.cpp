@@ -59,6 +59,7 @@ enum {
     PatrolText = 3301,
     ReadyInText = 3450,
     WarheadsToBuildText = 3677,
+    WarheadsInStockText = 3910,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
@@ -187,17 +188,23 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
     }
 }
 
-// With what production can build for it.
+// With what lies in stock for it, or else what production can build.
 std::string DescribeNoWarheads(const Unit& unit) {
-    std::vector<std::string> names;
+    const MissileList none, &stock = CanReachWeaponStockpile(unit) ? StateOf(unit.Owner).AvailableMissiles : none;
+    std::vector<const MissileType*> types;
     for (const WeaponConfig& config : unit.Type->WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, unit.Owner, *unit.Type))
             if (IsProducedWeapon(*weapon.type, unit.Owner) && IsMissileTypeAvailable(*weapon.type, unit.Owner) &&
-                std::ranges::count(names, NameOf(*weapon.type)) == 0)
-                names.push_back(NameOf(*weapon.type));
-    std::string list;
-    for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
-    return list.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), list);
+                std::ranges::count(types, weapon.type) == 0)
+                types.push_back(weapon.type);
+    std::string inStock, toBuild;
+    for (const MissileType* type : types) {
+        const bool isStored = std::ranges::count(stock, type, &MissileLoadEntry::type) > 0;
+        std::string& list = isStored ? inStock : toBuild;
+        list += (list.empty() ? "" : ", ") + NameOf(*type);
+    }
+    if (!inStock.empty()) return FormatText(GetUIString(WarheadsInStockText), inStock);
+    return toBuild.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), toBuild);
 }
 
 void AddWeaponStatus(InfoPanelBuilder& panel) {

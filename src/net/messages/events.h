@@ -66,9 +66,8 @@ void SendEventNotifyType(int player, int code, UnitType* type, int value, bool m
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
-// The end of a unit's orders, and as its value, what it was.
+// The end of a unit's orders; its value is an OrdersEnd.
 constexpr int OrdersDoneEvent = 2111;
-enum OrdersEnd { CarriedOut, TargetEscaped, SentHomeByPeace, GivenUpByPeace };
 
 // Its value tells whether the reserve has the unit again.
 constexpr int UnitDismantledEvent = 2118;

@@ -47,6 +47,9 @@ bool CanStillBeProduced(const ConstructionItem& item, int player) {
 }
 
 void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
+    // With the missiles in its price, which it takes out of the stock when it is placed.
+    for (const MissileLoadEntry& paid : ListPaidMissiles(type, player))
+        ChangeMissileReserve(player, *paid.type, paid.Count);
     bool isAI = PlayerTable[player].AI;
     if (isAI || type.NoAutoDeploy)
         AddUnitTypeCount(state.AvailableUnits, &type, 1);
@@ -54,21 +57,22 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
     Tell(ReserveChange{.player = player, .unitType = &type, .count = 1});
     PostBuiltEvent(player, type);
-    if (isAI) return;
-    bool queueEmpty = state.Construction.empty();
-    SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type, 0,
-                        !queueEmpty);
-    if (queueEmpty && !PlayerHasAutoProductionUnit(player)) SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
+    if (!isAI)
+        SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,
+                            0, !state.Construction.empty());
 }
 
-void DeliverMissile(MissileType& type, int player, PlayerWorldState& state) {
-    AddMissilesToList(state.AvailableMissiles, &type, 1);
-    Tell(ReserveChange{.player = player, .missileType = &type, .count = 1});
+void DeliverMissile(MissileType& type, int player) {
+    ChangeMissileReserve(player, type, 1);
     if (type.CompanionUnitType) PostBuiltEvent(player, *type.CompanionUnitType);
+    if (!PlayerTable[player].AI) SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, 0);
+}
+
+// Unless somebody orders more by himself.
+void TellOfEmptyQueue(const ConstructionItem& last, int player) {
     if (PlayerTable[player].AI) return;
-    SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, 0);
-    if (state.Construction.empty() && !PlayerHasAutoRefillUnit(player))
-        SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
+    if (last.unitType ? PlayerHasAutoProductionUnit(player) : PlayerHasAutoRefillUnit(player)) return;
+    SendEventNotifyType(player, QueueEmptyEvent, nullptr, 0);
 }
 
 }  // namespace
@@ -89,13 +93,13 @@ void RunConstructionQueue(int player, float points) {
         queue.pop_front();
         changed = true;
         if (state.ConstructionQueueItemPriority == UrgentPriority) state.ConstructionQueueItemPriority = 0;
-        if (!possible) continue;
-        points -= finished.remainingCost;
+        if (possible) points -= finished.remainingCost;
         if (!world.isHead) continue;
-        if (finished.unitType)
+        if (possible && finished.unitType)
             DeliverUnit(*finished.unitType, player, state);
-        else if (finished.missileType)
-            DeliverMissile(*finished.missileType, player, state);
+        else if (possible && finished.missileType)
+            DeliverMissile(*finished.missileType, player);
+        if (queue.empty()) TellOfEmptyQueue(finished, player);
     }
     if (!changed || !world.isHead) return;
     NoteConstructionDone(player);

@@ -42,6 +42,12 @@ void ForEachUnitOf(int player, Visit&& visit) {
         if (node.unit->Owner == player) visit(*node.unit);
 }
 
+void ChangeTypeWithGuests(Unit& unit, const Technology& technology) {
+    if (unit.Type->ChangeTypeOnTech == &technology) ChangeType(unit, unit.Type->ChangeTypeOnTechTarget);
+    for (const HostedEntry& hosted : unit.Hosted)
+        if (hosted.unit) ChangeTypeWithGuests(*hosted.unit, technology);
+}
+
 // ---- Weapons ----
 
 bool HasWeapons(const WeaponConfig* config) {
@@ -208,9 +214,8 @@ void ApplyResearchedTechnology(Technology& technology, int player) {
 }
 
 void ChangeUnitTypesOfUnits(const Technology& technology, int player) {
-    ForEachUnitOf(player, [&](Unit& unit) {
-        if (unit.Type->ChangeTypeOnTech == &technology) ChangeType(unit, unit.Type->ChangeTypeOnTechTarget);
-    });
+    ForEachUnitOf(player, [&](Unit& unit) { ChangeTypeWithGuests(unit, technology); });
+    for (Unit* withdrawn : StateOf(player).DisassembledUnits) ChangeTypeWithGuests(*withdrawn, technology);
 }
 
 void ChangeUnitTypesInQueue(const Technology& technology, int player) {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/threads/world_slot.h"
+#include "net/sender_account.h"
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
@@ -74,6 +75,7 @@ void CountAnswer(const ProductionItems& answer) {
 
 // Other players' programs get one queue for all that they asked in a frame.
 struct QueueAnswers {
+    uint64_t asker = 0;
     bool queue = false;
     int counted = 0;  // those that wait for an answer to each request
 };
@@ -81,6 +83,7 @@ std::array<QueueAnswers, MaxPlayers> AnswersDue;
 
 void AnswerWithQueue(int player, bool counted, const MessageSender& sender) {
     if (!sender.remote) return SendConstructionQueue(player, QueueOf(player), counted, false);
+    AnswersDue[player].asker = sender.steamId;
     AnswersDue[player].queue = true;
     AnswersDue[player].counted += counted;
 }
@@ -180,6 +183,7 @@ void AnswerConstructionRequests() {
     for (int player = 0; player < PlayerCount; player++) {
         const QueueAnswers due = std::exchange(AnswersDue[player], {});
         if (!due.queue || !headWorld) continue;
+        const OnAccountOf account(due.asker);
         HeadWorldScope scope;
         SendConstructionQueue(player, QueueOf(player), due.counted > 0, false);
         for (int i = 1; i < due.counted; i++) Tell(ProductionAddition{{player, {}, true}});

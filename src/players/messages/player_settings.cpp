@@ -222,7 +222,8 @@ void RequestLocalResearchUpdate() {
 // ---- DEFCON ----
 
 void TargetDefcon::Apply() { SetTargetDefcon(StateOf(player), level); }
-void TargetDefcon::Answer(const MessageSender&) {
+void TargetDefcon::Answer(const MessageSender& sender) {
+    if (sender.remote && !CanSetDefcon(StateOf(player))) return NoteRefusal(Id, sender);
     Apply();
     Tell(*this);
 }

@@ -94,17 +94,33 @@ bool ProducesUnitType(const UnitType& type, const UnitType& produced) {
     return std::ranges::find(type.ProducesUnits, &produced, &UnitTypeCountNode::type) != type.ProducesUnits.end();
 }
 
+static const MissileList& GetFirstLoad(const UnitType& type, int player) {
+    static const MissileList none;
+    const WeaponConfig* config = player < 0 ? nullptr : GetPreferredWeaponConfig(type, player, nullptr);
+    return config ? GetMissilesForUnitType(*config, player, type) : none;
+}
+
 float GetTotalProductionCost(const UnitType& type, int player) {
     float cost = GetProductionCost(type, player);
     VisitHosted(type, LaunchSlots, [&](const UnitTypeCountNode& node) {
         cost += float(node.count) * GetTotalProductionCost(*node.type, player);
         return false;
     });
-    if (player < 0) return cost;
-    if (const WeaponConfig* config = GetPreferredWeaponConfig(type, player, nullptr))
-        for (const MissileLoadEntry& entry : GetMissilesForUnitType(*config, player, type))
-            cost += float(entry.Count) * GetProjectedValue(*entry.type, ProductionCostProperty, player);
+    for (const MissileLoadEntry& entry : GetFirstLoad(type, player))
+        cost += float(entry.Count) * GetProjectedValue(*entry.type, ProductionCostProperty, player);
     return cost;
+}
+
+MissileList ListPaidMissiles(const UnitType& type, int player) {
+    MissileList missiles;
+    for (const MissileLoadEntry& entry : GetFirstLoad(type, player))
+        if (IsCostly(*entry.type, player)) AddMissilesToList(missiles, entry.type, entry.Count);
+    VisitHosted(type, LaunchSlots, [&](const UnitTypeCountNode& node) {
+        for (const MissileLoadEntry& entry : ListPaidMissiles(*node.type, player))
+            AddMissilesToList(missiles, entry.type, node.count * entry.Count);
+        return false;
+    });
+    return missiles;
 }
 
 float GetDoubledProductionCost(const UnitType& type, int player) { return 2 * GetTotalProductionCost(type, player); }

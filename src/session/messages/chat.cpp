@@ -12,6 +12,7 @@
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
+#include "net/sender_account.h"
 #include "script/script_steps.h"
 #include "seams/loading.h"
 #include "seams/turns.h"
@@ -38,18 +39,10 @@ void SendPing() {
     Tell(ping);
 }
 
-// Who asks for what nobody may have, again and again.
-bool MustLeave(NetPeer& peer) {
-    if (std::exchange(peer.refusals, 0) <= MostRefusals) return false;
-    LogWarning("%s is put out of the game\n", peer.name.c_str());
-    Session.putOut.push_back(peer.steamId);
-    return true;
-}
-
 // True when it has been silent for too long.
 bool WatchPeer(NetPeer& peer) {
     const int64_t now = GetRealTick();
-    if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started ||
+    if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started || !HasShareLeft(peer.steamId) ||
         (!peer.left && Session.layer->IsStillReceiving(peer.steamId)))
         peer.lastHeard = now;
     bool lagging = peer.left || peer.lastHeard + SilenceBeforeLag < now;
@@ -139,9 +132,10 @@ void SendKeepAlive() {
     if (!Session.isHost || !Session.keepAliveEnabled || GetRealTick() < Session.lastPingTick + PingPeriod) return;
     Session.lastPingTick = GetRealTick();
     SendPing();
+    TidyAccounts();
     std::vector<uint64_t> gone;
     for (NetPeer& peer : Session.connectedPeers)
-        if (MustLeave(peer) || WatchPeer(peer) || CannotFollow(peer)) gone.push_back(peer.steamId);
+        if (IsPutOut(peer.steamId) || WatchPeer(peer) || CannotFollow(peer)) gone.push_back(peer.steamId);
     for (uint64_t steamId : gone) HandlePeerDeparture(steamId, false);
 }
 

@@ -14,6 +14,7 @@
 #include "net/messages/ratings.h"
 #include "net/messages/reconnect.h"
 #include "net/network_layer.h"
+#include "net/sender_account.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/files/saved_games.h"
@@ -86,6 +87,7 @@ PacedWork Snapshots;
 void SendSnapshot(uint64_t steamId) {
     NetPeer* peer = FindConnectedPeer(steamId);
     if (!peer) return;
+    const int64_t start = SteadyClockNow();
     Snapshots.Do([&] {
         BitStream stream;
         stream.WriteByte(ID_RECONNECT_FULL_SYNC);
@@ -95,6 +97,7 @@ void SendSnapshot(uint64_t steamId) {
         }
         SendToPeer(steamId, stream);
     });
+    NoteWorldMade(steamId, SteadyClockNow() - start);
     peer->started = true;
     peer->lastHeard = GetRealTick();
 }
@@ -193,7 +196,10 @@ void RequestWorldFromHost() {
 void WorldWish::Answer(const MessageSender& sender) {
     const NetPeer* peer = FindConnectedPeer(sender.steamId);
     if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
-    if (!Snapshots.IsDue()) return AnswerLater(Encode(WorldWish{}), sender);
+    if (IsMessageWaiting<NewcomerWaits>(
+            [&](const NewcomerWaits& newcomer) { return newcomer.steamId == sender.steamId; }))
+        return;
+    if (!Snapshots.IsDue() || !MayHaveWorld(sender.steamId)) return AnswerLater(Encode(WorldWish{}), sender);
     if (headWorld->gameOver) return SendSnapshot(sender.steamId);
     BitStream record = Encode(NewcomerWaits{sender.steamId});
     SendToPeer(Session.hostSteamId, record);

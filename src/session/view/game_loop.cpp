@@ -40,6 +40,7 @@
 #include "session/view/game_mouse.h"
 #include "session/view/loading_screen.h"
 #include "session/view/order_input.h"
+#include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
 #include "state/map/map_struct.h"
 #include "state/players_hand.h"
@@ -96,6 +97,7 @@ void RepeatHeldKey() {
 void DrawMap() {
     MapStruct& map = *CurrentMap;
     ClearToBackground();
+    EndPlacementOfLostUnits();
     FrameTickFraction = FrameTimeFraction / TickTime;
     DrawWorld(map, GetPlacementUnit());
     if (Unit* selected = GetSelectedUnit()) FillCommandPanel(*selected, GetHudPanelToggles());

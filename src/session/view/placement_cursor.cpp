@@ -1,7 +1,9 @@
 #include "session/view/placement_cursor.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -11,6 +13,7 @@
 #include "graph/sound.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
+#include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
@@ -40,6 +43,7 @@
 #include "units/unit_place.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
+#include "warplan/view/plan_panels.h"
 
 namespace {
 
@@ -152,7 +156,21 @@ Arrival FindOutArrival(const Unit& unit) {
     return byHand ? Arrival::PlacedByHand : Arrival::LeftReserveByItself;
 }
 
+void EndPlacementOfLostUnits() {
+    if (!GetPlacementUnit() || LocalPlayer < 0) return;
+    std::vector<Unit*> inHand = GetPlacementUnitList();
+    inHand.push_back(GetPlacementUnit());
+    std::erase_if(inHand, [](const Unit* unit) { return unit->Withdrawn; });
+    const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
+    const bool isLost = std::ranges::any_of(inHand, [&](const Unit* unit) {
+        return std::ranges::count(inHand, unit->Type, &Unit::Type) > SumUnitTypeCount(reserve, unit->Type);
+    });
+    if (isLost) EndPlacement(true);
+}
+
 void PlaceUnitsAtCursor() {
+    EndPlacementOfLostUnits();
+    if (!GetPlacementUnit()) return PlaySoundEffect(CannotPlaceSound);
     Unit& unit = *GetPlacementUnit();
     const Drop drop = FindDrop(unit);
     if (!drop.possible || Session.replayPlayer) return PlaySoundEffect(CannotPlaceSound);
@@ -175,7 +193,7 @@ void PlaceUnitsAtCursor() {
 }
 
 int GetPlacementCursorShape() {
-    if (GetPlacementType()) return -1;
+    if (GetPlacementType() || IsMouseOverSpeedDial() || IsPlanStripHovered() || IsGroupListUnderMouse()) return -1;
     // Finding out takes walks over all units: under a resting mouse the answer holds for a moment.
     constexpr int64_t HoldingTicks = 10;
     static std::tuple<ScreenPoint, const UnitType*, const Unit*, int64_t> asked;

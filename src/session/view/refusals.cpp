@@ -65,6 +65,7 @@ enum {
     SwitchedOffText = 3804,
     NobodyToFollowText = 3805,
     CantFollowText = 3808,
+    BesiegedText = 3859,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -106,6 +107,15 @@ std::string DescribePeaceAt(int player, const GlobePoint& point) {
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
     const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
     return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
+}
+
+// Its next step would lead over a closed border or past an enemy.
+bool IsHeldBack(const Unit& unit) {
+    if (IsFlyingClass(unit.Type->UnitClass) || unit.Type->CanCrossBorderDuringPeaceTime || !MayBeStopped(unit))
+        return false;
+    Vec3 next;
+    unit.Route->PointAtLength(GetDistancePerTime(unit, TickTime), next);
+    return IsMoveBlocked(unit, unit.Position, GlobePoint(next));
 }
 
 // Why it stands at a border or before an enemy, though its way leads on.
@@ -228,11 +238,9 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
 
 std::string ExplainWait(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return "";
+    if (unit.OccupiedSince >= 0 && !unit.Type->ExecuteOrdersWhenBesieged) return GetUIString(BesiegedText);
     const UnitOrder& order = unit.CurrentOrder.front();
-    if (IsUnderway(unit)) {
-        const bool isBlocked = (order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked;
-        return isBlocked ? ExplainBlockedWay(unit) : "";
-    }
+    if (IsUnderway(unit)) return IsHeldBack(unit) ? ExplainBlockedWay(unit) : "";
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
@@ -241,12 +249,13 @@ std::string ExplainWait(const Unit& unit) {
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
     const Unit* target = order.target;
     if (target && !target->City && !target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
+    const bool isInRange = FindStrikeCapableType(unit, target, order.point, {});
     if (!MovesByItself(*unit.Type)) {
         if (const int lack = target ? FindLackOfWeapons(unit, target) : 0) return About(lack, unit);
-        if (!FindStrikeCapableType(unit, target, order.point, {})) return About(OutOfRangeText, unit);
-        if (!FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
-            return About(TooCloseText, unit);
+        if (!isInRange) return About(OutOfRangeText, unit);
     }
+    if (isInRange && !FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
+        return About(TooCloseText, unit);
     // Guests who fight may still start; cargo stays aboard.
     auto isCargo = [&](const HostedEntry& guest) { return CanCarryType(*unit.Type, *guest.unit->Type); };
     if (!std::ranges::all_of(unit.Hosted, isCargo) || CanFireLoadedWeaponAt(unit, target)) return "";

@@ -62,6 +62,23 @@ enum OrderOption : uint8_t {
     OrderExact = 0x80,
 };
 
+// How an order has ended, which its owner is told.
+enum OrdersEnd : uint8_t {
+    CarriedOut,
+    TargetEscaped,
+    TargetAtPeace,
+    OutOfAmmunition,
+    NoWayThere,
+    NoLandingThere,   // of a guest: the land is closed, or held by others
+    NoRoomAboard,     // for it, or for whom it was to take in
+    PartnerMissing,   // who was to come aboard, or to take it in
+    StoppedToFire,    // and relocates no more
+    NewPlaceLost,     // of a building
+    NoSuppliesThere,  // for which it waited
+    SentHomeByPeace,
+    GivenUpByPeace,
+};
+
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What
 // each tick asks of every order stands in front.
 struct UnitOrder {
@@ -76,11 +93,12 @@ struct UnitOrder {
     // Name the two units while a world is being read, until the references are resolved.
     uint32_t targetUID = 0;
     uint32_t subjectUID = 0;
-    uint8_t ConfigID = 0;       // weapon configuration, 1 and up; 0 the unit's current one
-    uint8_t HostedTypeID = 0;   // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
-    uint8_t FormationSlot = 0;  // of a follow order, 1 and up; 0 without a place of its own
-    float compl_ = 0;           // "compl": game time still to run
-    int64_t created = 0;        // world tick
+    uint8_t ConfigID = 0;        // weapon configuration, 1 and up; 0 the unit's current one
+    uint8_t HostedTypeID = 0;    // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
+    uint8_t FormationSlot = 0;   // of a follow order, 1 and up; 0 without a place of its own
+    OrdersEnd end = CarriedOut;  // noted in the step that ends it, for the head world alone
+    float compl_ = 0;            // "compl": game time still to run
+    int64_t created = 0;         // world tick
     // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever
     // writes one goes on with what the readers get.
     mutable int64_t TimeToRecalc = 0;

@@ -10,6 +10,7 @@
 #include "state/world_state.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -73,7 +74,13 @@ void ResumeFollowing(Unit& follower, const VisibilityRecord& record, Unit& targe
     follower.NotifyFlags |= NotifyOrders;
 }
 
-// Each entry acts once, when its player knows again where the unit is; until then it grows old.
+bool WasOrderedSince(const Unit& unit, int64_t tick) {
+    const OrderList& orders = unit.CurrentOrder;
+    return !orders.empty() && !orders.front().automatic && orders.front().created > tick;
+}
+
+// Each entry acts once, when its player knows again where the unit is; until then it grows old. Who has been sent
+// somewhere else in the meantime goes there.
 template <class Resume>
 void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& target, Resume resume) {
     if (list.empty()) return;
@@ -81,7 +88,7 @@ void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& t
     erase_if(list, [&](const UnitRefNode& node) {
         if (!node.unit || !IsOperational(*node.unit)) return true;
         if (!world.isHead || (node.unit->Owner != -1 && !record.ghost)) return node.value <= world.tick;
-        resume(*node.unit, record, target);
+        if (!WasOrderedSince(*node.unit, node.value - TicksToResume)) resume(*node.unit, record, target);
         return true;
     });
 }

@@ -19,6 +19,10 @@
 
 // ---- Guests by type ----
 
+bool IsOfUseAboard(const Unit& host, const UnitType& guest) {
+    return IsAvailableToPlayer(guest, host.Owner) || CanCarryType(*host.Type, guest);
+}
+
 // Types that the unit launches, and with `withCargo` those that it carries; the function also gets the slot and the
 // entry of the slot's list.
 template <class Visit>
@@ -27,7 +31,7 @@ static void ForEachHostedType(const Unit& unit, bool withCargo, Visit&& visit) {
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         if (withCargo || slot != type.CarrySlot)
             for (const UnitTypeCountNode& node : type.HostingLists[slot])
-                if (IsAvailableToPlayer(*node.type, unit.Owner)) visit(node, slot);
+                if (IsOfUseAboard(unit, *node.type)) visit(node, slot);
 }
 
 template <class Counts>
@@ -75,7 +79,7 @@ static void CollectReported(const Unit& unit, size_t max, std::vector<HostedType
         if (!hosted.unit) continue;
         const Unit& guest = *hosted.unit;
         const UnitType& type = *guest.Type;
-        if (!IsAvailableToPlayer(type, unit.Owner) || (!type.ReportAsHosted && type.HostingSlotCount == 0)) continue;
+        if (!IsOfUseAboard(unit, type) || (!type.ReportAsHosted && type.HostingSlotCount == 0)) continue;
         auto listed = std::ranges::find(types, &type, &HostedTypeCount::type);
         if (listed != types.end())
             listed->count++;
@@ -171,9 +175,7 @@ int32_t GetFreeHangarSpace(const Unit& unit) {
     if (type.CarrySlot < 0) return 0;
     int32_t space = type.HangarMaxLoad;
     for (const HostedEntry& hosted : unit.Hosted)
-        if (hosted.unit && CanCarryType(type, *hosted.unit->Type) &&
-            IsAvailableToPlayer(*hosted.unit->Type, unit.Owner))
-            space -= hosted.unit->Type->HangarSpaceRequired;
+        if (hosted.unit && CanCarryType(type, *hosted.unit->Type)) space -= hosted.unit->Type->HangarSpaceRequired;
     return space;
 }
 

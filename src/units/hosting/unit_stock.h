@@ -18,6 +18,8 @@ struct HostedTypeCount {
     int32_t count = 0;
     int32_t capacity = 0;
 };
+// Who is to fly from the host must have been researched; cargo may come from others.
+bool IsOfUseAboard(const Unit& host, const UnitType& guest);
 std::vector<HostedTypeCount> ListHostedUnitTypes(const Unit& unit, size_t max, bool excludeLaunching, bool onlyPresent);
 std::vector<HostedTypeCount> ListHostingSlots(const Unit& unit, size_t max);
 std::vector<HostedTypeCount> CollectReportedHostedTypes(const Unit& unit, size_t max);

@@ -182,13 +182,12 @@ void JoinConnectionAreas(Unit& unit, const GlobePoint& before) {
     const PublishedRaster* published = nullptr;
     const int layer = CurrentMap->SelectWaterRasterForUnit(&unit, published);
     if (AreInOneCell(before, unit.Position, CurrentMap->GetLayerRaster(layer))) return;
-    const AreaCell from = GetAreaCell(before, layer);
-    if (from.area == GetAreaCell(unit.Position, layer).area) return;
-    MoveToNearestWater(unit, before.mapX, before.mapY);
-    const AreaCell to = GetAreaCell(unit.Position, layer);
+    const AreaCell from = GetAreaCell(before, layer), to = GetAreaCell(unit.Position, layer);
+    if (from.area == to.area) return;
+    MoveToNearestWater(unit, before.mapX, before.mapY);  // from there the next step finds the cell open
     unit.Route->stale = true;
     unit.NotifyFlags |= NotifyRoute;
-    if (from.area == to.area || !from.passable) return;  // who comes from a port makes no land of the sea
+    if (!from.passable) return;  // who comes from a port makes no land of the sea
     CurrentMap->AddModification(from.column, from.row, to.column, to.row, layer);
     Tell(MapCellArea{from.column, from.row, to.column, to.row, layer});
 }

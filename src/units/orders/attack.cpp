@@ -141,9 +141,9 @@ class AttackStep {
         const bool wasUnderway = IsUnderway(unit), airborne = unit.Type->UnitClass == AirborneClass;
         StepAlongRoute(unit, dt, GroupWaits());
         if (!decides) return false;
-        const bool outOfPlace = distance < 0.9f * wanted || distance > 1.05f * wanted || airborne;
+        const bool outOfPlace = distance > 1.05f * wanted || airborne;
         if ((!wasUnderway && !airborne) || IsUnderway(unit) || !MovesByItself(*unit.Type) || !outOfPlace) return false;
-        if (PlanApproachRoute(unit, order, plan, dt, true)) return true;
+        if (PlanApproachRoute(unit, order, plan, dt, true)) return GiveUp(order, NoWayThere);
         if (IsUnderway(unit)) AnnounceRoute(unit);
         return false;
     }
@@ -165,7 +165,8 @@ class UnitAttackStep : AttackStep {
     bool Run(bool& withinRange) {
         withinRange = false;
         if (IsPeaceTimerActive() && IsComputerPlayer(unit.Owner)) return true;
-        if (IsForbiddenByTreaty(unit, order) || !IsOperational(target)) return true;
+        if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
+        if (!IsOperational(target)) return !IsAlive(target) || GiveUp(order, TargetEscaped);
         unit.Engaging = false;
         if (!MayBegin()) return false;
         UseRoute(unit);
@@ -176,9 +177,11 @@ class UnitAttackStep : AttackStep {
             TakeAttackForm();
             return false;
         }
-        if (weaponRange < 0 || HasLostTarget() || (decides && CannotReturn())) return true;
+        if (weaponRange < 0) return GiveUp(order, OutOfAmmunition);
+        if (HasLostTarget()) return GiveUp(order, TargetEscaped);
+        if (decides && CannotReturn()) return true;
         const float detection = GetDetectionLimit(needsPrecise);
-        if (detection <= 0 && !HasRangedWeapon(unit)) return true;
+        if (detection <= 0 && !HasRangedWeapon(unit)) return GiveUp(order, TargetEscaped);
         FollowTarget();
 
         if (!MovesByItself(*unit.Type)) {
@@ -199,7 +202,7 @@ class UnitAttackStep : AttackStep {
             plan.tolerance = distance;
             plan.toleranceLimit = weaponRange;
             plan.stopWhenUnchanged = true;
-            if (TakePlace()) return true;
+            if (TakePlace()) return GiveUp(order, NoWayThere);
         }
 
         if (StepAttackReadiness(unit, dt, &target, false)) {
@@ -303,7 +306,7 @@ class PlaceAttackStep : AttackStep {
 
     bool Run(bool& withinRange) {
         unit.Engaging = withinRange = false;
-        if (IsForbiddenByTreaty(unit, order)) return true;
+        if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
         UseRoute(unit);
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);
@@ -312,7 +315,7 @@ class PlaceAttackStep : AttackStep {
             TakeAttackForm();
             return false;
         }
-        if (weaponRange < 0 && (!city || moves)) return true;
+        if (weaponRange < 0 && (!city || moves)) return GiveUp(order, OutOfAmmunition);
         if (!MayBegin()) return false;
         if ((decides && CannotReturn()) || (city && IsSettled(*city))) return true;
 
@@ -327,7 +330,7 @@ class PlaceAttackStep : AttackStep {
                 return false;
             }
             wanted = weaponRange * (unit.Hosted.empty() ? 0.95f : 0.85f);
-            if (TakePlace(weaponRange)) return true;
+            if (TakePlace(weaponRange)) return GiveUp(order, NoWayThere);
         }
 
         if (StepAttackReadiness(unit, dt, city, false)) {

@@ -71,6 +71,7 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
 void HandOverGroupBoarding(Unit& leader, Unit& host) {
     if (!GetCurrentWorld()->isHead || !leader.Group || leader.Group->leader != &leader) return;
     std::vector<Berth> berths = ListBerths(host);
+    if (!HasOrderOfKind(host, otBoard, &leader)) berths.front().Book(leader);
     for (const UnitGroupMember& member : leader.Group->members) {
         Unit& unit = *member.unit;
         auto isBoarding = [&](const Berth& berth) { return HasOrderOfKind(unit, otBoard, berth.transport); };

@@ -133,6 +133,9 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
             case otBoard:
                 order->compl_ = std::min(order->compl_, begun ? begun->compl_ : 0);
                 break;
+            case otLaunchAircraft:
+                possible = !order->subject || order->subject->Owner == unit.Owner;
+                break;
             default:
                 break;
         }

@@ -129,6 +129,7 @@ UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, boo
     uint8_t age = 0;
     BitExchange form = BitExchange::Reader(stream);
     ExchangeOrder(form, order, age);
+    order.created = baseTick;
     order.TimeToRecalc = baseTick - age;
     order.point.UpdateMapCoords();
     // First, or a stand-in would be made for a leader that is not yet in the world.

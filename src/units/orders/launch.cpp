@@ -135,7 +135,7 @@ void ReleaseWaypoints(OrderList& orders, OrderPosition launch) {
 bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, HeldBackOrders& heldBack);
 
 // The guest launches at once what it carries itself.
-bool LaunchFromGuest(Unit& unit, Unit& guest, const UnitOrder& order, const GlobePoint& point, float dt,
+bool LaunchFromGuest(Unit& unit, Unit& guest, UnitOrder& order, const GlobePoint& point, float dt,
                      HeldBackOrders& heldBack) {
     float reach = std::max(unit.Type->ProductionPlacementRadius, GetMapSettings().BOARD_TOLERANCE);
     if (DistanceKmToLocation(unit, point) > reach) return false;
@@ -148,6 +148,7 @@ bool LaunchFromGuest(Unit& unit, Unit& guest, const UnitOrder& order, const Glob
     bool launched = StepLaunchOf(guest, launch, launch.begin(), dt, heldBack);
     guest.Position = place;
     ResetPlaceCache(guest);
+    order.end = launch.front().end;
     return launched;
 }
 
@@ -156,7 +157,8 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     if (!guest) return true;
     LaunchPlace place = order->opt & OrderUnitTravels ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
                                                       : StepSettingDown(unit, *guest, *order, dt, heldBack);
-    if (place.state != LaunchPlace::Ready) return place.state == LaunchPlace::Impossible;
+    if (place.state != LaunchPlace::Ready)
+        return place.state == LaunchPlace::Impossible && GiveUp(*order, NoLandingThere);
     if (!InHeadWorld()) return false;
     if (IsOperational(unit) && IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
     if ((order->opt & OrderNestedLaunch) && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack))
@@ -175,7 +177,8 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     release.deployAtPoint = place.setDownThere;
     release.rendezvous = order->opt & (OrderNestedLaunch | OrderMeeting);
     // Without a way to the place the guest stays aboard and the order ends.
-    if (!ReleaseHosted(unit, *guest, release)) return guest->Host == &unit && !guest->OnMap;
+    if (!ReleaseHosted(unit, *guest, release))
+        return guest->Host == &unit && !guest->OnMap && GiveUp(*order, NoLandingThere);
     order->ConfigID = 0;
     ReleaseWaypoints(orders, order);
     return true;

@@ -79,7 +79,8 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
         stop();
     if (decides && !(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
     if (targetMoved || (decides && !IsUnderway(unit))) {
-        FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point));
+        const bool isThere = ArePointsNearlyEqual(unit.Position, order.point);
+        if (!FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point)) && !isThere) order.end = NoWayThere;
         if (!wasUnderway) AnnounceRoute(unit);
     }
     StepAlongRoute(unit, dt, false);
@@ -102,7 +103,8 @@ static bool StepBoarding(UnitOrder& order, Unit& host, Unit& guest, float dt, in
 
 bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
     Unit* other = order.target;
-    if (!other || !IsOperational(unit) || !IsOperational(*other)) return true;
+    if (!other || !IsOperational(unit)) return true;
+    if (!IsOperational(*other)) return &GetTopCarrier(*other) == &unit || GiveUp(order, PartnerMissing);
     if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
         constexpr int enters = 1, takesIn = -1;
         bool finished = true;
@@ -110,13 +112,15 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
             finished = StepBoarding(order, *other, unit, dt, enters);
         else if (CanHostUnit(unit, *other))
             finished = StepBoarding(order, unit, *other, dt, takesIn);
+        else
+            order.end = NoRoomAboard;
         if (finished) StopWhereItIs(unit);
         return finished;
     }
 
-    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels))) return true;
+    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels))) return GiveUp(order, PartnerMissing);
     bool needsNoAnswer = (order.opt & OrderMeeting) && IsMobile(*unit.Type);
-    if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return true;
+    if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return GiveUp(order, PartnerMissing);
     if (heldBack[otGoto]) return false;
 
     bool noWay = false;
@@ -130,7 +134,7 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = underway;
     heldBack[otBoard] = IsMobile(*unit.Type);
     if (underway) RequestMoveStateSwitch(unit);
-    return !underway && noWay;
+    return !underway && noWay && GiveUp(order, NoWayThere);
 }
 
 // ---- Following ----

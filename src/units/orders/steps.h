@@ -13,6 +13,12 @@ struct Unit;
 using HeldBackOrders = std::array<bool, otNone>;
 using OrderPosition = OrderList::iterator;
 
+// For `return`: the order is finished, but hasn't been carried out.
+inline bool GiveUp(UnitOrder& order, OrdersEnd end) {
+    order.end = end;
+    return true;
+}
+
 bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build);  // true when ready to fire
 bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
 bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange);

@@ -36,10 +36,6 @@ void PostNotice(Unit& unit, int text, int value = 0) {
     SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
 }
 
-bool HasEscaped(const Unit& target, int player) {
-    return !target.City && IsOperational(target) && !target.Visibility[player].ghost;
-}
-
 void GiveStateOrder(Unit& unit, const UnitType& type, int kind) {
     if (HasOrderOfKind(unit, kind)) return;
     UnitOrder order = InitUnitOrder(kind, unit.Position);
@@ -80,10 +76,10 @@ class HeadStep {
     Unit& unit;
     const StepOutlook& outlook;
     const float dt;
-    int mainKind = otNone;         // of the first order that counts as something to do
-    const Unit* target = nullptr;  // of an attack
+    int mainKind = otNone;  // of the first order that counts as something to do
     bool automaticHead = false;
     bool wasSettled = false;
+    bool awaitedSupplies = false;
     bool mayMove = false;
     int terrainBefore = 0;
     OrdersOutcome outcome;
@@ -103,10 +99,10 @@ void HeadStep::Begin() {
                       (order.kind == otLaunchAircraft && (order.opt & OrderUnitTravels));
         if (!counts) continue;
         mainKind = order.kind;
-        if (mainKind == otAttack) target = order.target;
         break;
     }
     automaticHead = !unit.CurrentOrder.empty() && IsUnasked(unit.CurrentOrder.front());
+    awaitedSupplies = unit.State & (WaitsForGuests | WaitsForMissiles);
     mayMove = !unit.CurrentOrder.empty();
     if (mayMove && !unit.MissileType) terrainBefore = GetTerrainType(unit);
 
@@ -167,6 +163,9 @@ void HeadStep::FollowTerrain() {
 }
 
 void HeadStep::ReportOrdersDone() {
+    const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
+    // The guest's way ashore still stands in the list.
+    if (tells && outcome.end == NoLandingThere) PostNotice(unit, OrdersDoneEvent, NoLandingThere);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)
@@ -175,11 +174,9 @@ void HeadStep::ReportOrdersDone() {
     }
     Happened.ordersCompleted(unit);
     PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
-    if (automaticHead || !IsHuman(unit.Owner)) return;
-    if (mainKind != otGoto)
-        PostNotice(unit, OrdersDoneEvent, target && HasEscaped(*target, unit.Owner) ? TargetEscaped : CarriedOut);
-    else if (!(unit.State & (WaitsForGuests | WaitsForMissiles)))
-        PostNotice(unit, NoticeMoveDone);
+    if (!tells || outcome.end == NoLandingThere || (mainKind == otGoto && awaitedSupplies)) return;
+    const bool arrived = mainKind == otGoto && outcome.end == CarriedOut;
+    PostNotice(unit, arrived ? NoticeMoveDone : OrdersDoneEvent, outcome.end);
 }
 
 void HeadStep::Rest() {
@@ -197,7 +194,8 @@ void HeadStep::Rest() {
 void HeadStep::ActByItself() {
     LaunchFollowUp();
     ChangeStateAsNeeded();
-    if (!unit.MissileType) EngageAutomatically(unit);
+    const bool relocates = HasOrderOfKind(unit, otDisassemble);
+    if (!unit.MissileType && EngageAutomatically(unit) && relocates) outcome.end = StoppedToFire;
     DealWithOthersAround(unit, outcome.changed ? StepOutlook() : outlook);  // it may have become something else
     RunAutomaticReactions(unit);
     RunOutOfRange();
@@ -217,7 +215,9 @@ bool MustEnd(const Unit& unit) {
 void HeadStep::Run() {
     Begin();
     unit.IsAmongFriends = IsAmongFriends(outlook);
+    const bool hasLostPartner = mainKind == otBoard && unit.CurrentOrder.empty();
     outcome = StepOrders(unit, dt);
+    if (hasLostPartner) outcome.end = PartnerMissing;
     unit.IsAmongFriends = false;
     if (outcome.changed) unit.NotifyFlags |= NotifyOrders;
     if (IsOperational(unit)) ActByItself();

@@ -12,7 +12,6 @@
 #include "net/messages/unit_supply.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/units/availability.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
@@ -68,9 +67,7 @@ bool LaunchGuestsTo(Unit& carrier, const GlobePoint& point) {
     CancelOrders(carrier, false);
     bool any = false;
     for (const HostedEntry& entry : HostedList(carrier.Hosted)) {
-        if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type) ||
-            !IsAvailableToPlayer(*entry.unit->Type, carrier.Owner))
-            continue;
+        if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type)) continue;
         GiveOrder(carrier, MakeAutomatic(InitTargetOrder(point, entry.unit, nullptr), OrderNestedLaunch), false);
         any = true;
     }
@@ -106,11 +103,23 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
     if (order.kind == otGoto && (order.opt & OrderUnitTravels)) CancelOrders(unit, false);
 }
 
+// Its way led it elsewhere, or the base has fallen: nothing would ever come.
+void GiveUpSupplyWaits(Unit& unit) {
+    const bool mayGetGuests = unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit);
+    const uint8_t vain = (mayGetGuests ? 0 : WaitsForGuests) | (CanReachWeaponStockpile(unit) ? 0 : WaitsForMissiles);
+    if (!(unit.State & vain) || !unit.CurrentOrder.empty()) return;
+    unit.State &= ~vain;
+    RequestStateUpdate(unit);
+    SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
+                    NoSuppliesThere);
+}
+
 void EndSupplyWaits(Unit& unit) {
     if ((unit.State & WaitsForGuests) && !HasFreeHangarSpace(unit))
         EndWait(unit, WaitsForGuests, WaitsForMissiles, NoticeGuestsComplete);
     if ((unit.State & WaitsForMissiles) && !NeedsResupply(unit))
         EndWait(unit, WaitsForMissiles, WaitsForGuests, NoticeMissilesComplete);
+    GiveUpSupplyWaits(unit);
 }
 
 // ---- Ammunition ----
@@ -339,7 +348,7 @@ std::vector<const City*> FindHavens(const Unit& unit) {
 }
 
 bool GoToHaven(Unit& unit) {
-    if (!MovesByItself(*unit.Type)) return false;
+    if (!IsMobile(*unit.Type)) return false;
     std::vector<const City*> havens = FindHavens(unit);
     if (havens.empty()) return false;
     const City& haven = *havens[size_t(RandomShort()) % havens.size()];
@@ -348,7 +357,7 @@ bool GoToHaven(Unit& unit) {
     Route way;
     if (!FindPathForUnit(way, *CurrentMap, unit.Position, point, &unit, true, true)) return false;
     CancelOrders(unit, false);
-    UseRoute(unit) = way;
+    if (MovesByItself(*unit.Type)) UseRoute(unit) = way;
     GiveOrder(unit, InitMoveOrder(point), false);
     // Its patrol would lead it back there as soon as it is home.
     if (!unit.PatrolPoints.empty()) {

@@ -18,6 +18,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/orders/steps.h"
+#include "units/placement.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_place.h"
@@ -126,6 +127,7 @@ void OrderWalk::RunOrders() {
             continue;
         }
         const UnitOrder* running = &*order;
+        order->end = CarriedOut;
         const bool done = RunOrder(order) && decides;
         m_readiness.AfterOrder();
         // What an order does may end the others too: the unit dies, or goes aboard another one.
@@ -133,6 +135,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
+        if (done) outcome.end = order->end;
         order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }
@@ -206,7 +209,7 @@ bool OrderWalk::RunGoto(UnitOrder& order) {
     Unit* other = order.target;
     if (!other || !decides) return arrived;
     bool takesIn = CanHostUnit(unit, *other), enters = CanReturnTo(*other, unit, false);
-    if (!takesIn && !enters) return true;
+    if (!takesIn && !enters) return GiveUp(order, NoRoomAboard);
     if (DistanceKmToUnit(unit, other) > GetMapSettings().HOST_TOLERANCE) return arrived;
     if (takesIn && arrived) EnterHost(unit, *other, true, -1);
     if (!enters || (!arrived && unit.RangeLeft > 0)) return arrived;
@@ -242,7 +245,7 @@ bool OrderWalk::RunAttack(OrderPosition order) {
     bool done = false, withinRange = false;
     if (order->ConfigID && !order->HostedTypeID) {
         if (outcome.attacked) return false;
-        done = TryConfigSwitch(*order);
+        done = TryConfigSwitch(*order) && GiveUp(*order, OutOfAmmunition);
     } else {
         const bool isUnit = order->target && !order->target->City;
         const bool isFirst = !outcome.attacked, engages = unit.Engaging;
@@ -309,6 +312,7 @@ bool OrderWalk::RunDisassemble(UnitOrder& order) {
         return false;
     }
     order.compl_ = 0;
+    if (decides && !MayHaveBeenPlacedAt(*unit.Type, order.point, unit.Owner)) return GiveUp(order, NewPlaceLost);
     ForgetCoverageEntries(unit);
     if (!decides) return true;
     unit.HeadingNormal = unit.TargetHeadingNormal = PerpendicularAxis(unit.Position.vector, order.point.vector);

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "core/geometry/globe.h"
+#include "state/units/order.h"
 
 struct Unit;
 struct UnitType;
@@ -15,8 +16,9 @@ void StepUpkeep(Unit& unit, float dt);
 
 // What the head world has to answer to once the orders had their turn.
 struct OrdersOutcome {
-    bool changed = false;   // the list
-    bool attacked = false;  // an attack order had its turn
+    bool changed = false;        // the list
+    OrdersEnd end = CarriedOut;  // of the last one that ended
+    bool attacked = false;       // an attack order had its turn
     bool retreatsAfter = false;
     Unit* attackedUnit = nullptr;
 

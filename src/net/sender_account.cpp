@@ -1,0 +1,100 @@
+#include "net/sender_account.h"
+
+#include <algorithm>
+#include <bitset>
+#include <map>
+#include <set>
+
+#include "core/clock.h"
+#include "core/log.h"
+#include "net/network_layer.h"
+#include "net/network_session.h"
+
+namespace {
+
+constexpr int64_t Second = 1'000'000'000;
+
+// A process may use what it has saved at once, and then so much of each second.
+constexpr int64_t TimeShare = 16, TimeSaved = Second / 2;
+constexpr int64_t WordsOfASecond = 65536, WordsSaved = 64 * Second;
+constexpr int64_t WorldShare = 16;
+
+// The first three tell when there is something left again, in ns of the steady clock.
+struct Account {
+    int64_t timeFrom = 0, wordsFrom = 0, worldFrom = 0;
+    int32_t refusals = 0;  // since the last keep-alive pass
+    std::bitset<256> refusedKinds;
+};
+std::map<uint64_t, Account> Accounts;  // of the other processes, by their ids
+std::set<uint64_t> GoneForGood;
+
+thread_local const OnAccountOf* Paying = nullptr;
+
+void Use(int64_t& from, int64_t price, int64_t saved) { from = std::max(from, SteadyClockNow() - saved) + price; }
+
+const Account* FindAccount(uint64_t steamId) {
+    const auto account = Accounts.find(steamId);
+    return account == Accounts.end() ? nullptr : &account->second;
+}
+
+}  // namespace
+
+OnAccountOf::OnAccountOf(uint64_t steamId) : m_outer(Paying), m_steamId(steamId), m_start(SteadyClockNow()) {
+    Paying = this;
+}
+
+OnAccountOf::~OnAccountOf() {
+    Paying = m_outer;
+    if (!Session.isHost) return;
+    Use(Accounts[m_steamId].timeFrom, TimeShare * (SteadyClockNow() - m_start), TimeSaved);
+}
+
+void CountWords(size_t bytes, uint64_t receiver) {
+    if (!Paying || !Session.isHost || receiver == Paying->m_steamId) return;
+    Use(Accounts[Paying->m_steamId].wordsFrom, static_cast<int64_t>(bytes) * Second / WordsOfASecond, WordsSaved);
+}
+
+bool HasShareLeft(uint64_t steamId) {
+    const Account* account = Session.isHost ? FindAccount(steamId) : nullptr;
+    return !account || std::max(account->timeFrom, account->wordsFrom) <= SteadyClockNow();
+}
+
+bool MayHaveWorld(uint64_t steamId) {
+    const Account* account = FindAccount(steamId);
+    return !account || account->worldFrom <= SteadyClockNow();
+}
+
+void NoteWorldMade(uint64_t steamId, int64_t ns) { Use(Accounts[steamId].worldFrom, WorldShare * ns, 0); }
+
+// ---- What nobody may have ----
+
+bool NoteRefusedKind(uint64_t steamId, int id) {
+    Account& account = Accounts[steamId];
+    if (++account.refusals > MostRefusals) PutOut(steamId);
+    const bool first = !account.refusedKinds[id];
+    account.refusedKinds.set(id);
+    return first;
+}
+
+int32_t CountRefusals(uint64_t steamId) { return Accounts[steamId].refusals; }
+
+void PutOut(uint64_t steamId) {
+    if (GoneForGood.insert(steamId).second) LogWarning("%s is put out of the game\n", GetPeerName(steamId).c_str());
+    if (Session.layer) Session.layer->ClosePeer(steamId);
+}
+
+bool IsPutOut(uint64_t steamId) { return GoneForGood.contains(steamId); }
+
+void TidyAccounts() {
+    const int64_t now = SteadyClockNow();
+    std::erase_if(Accounts, [&](const auto& one) {
+        const Account& account = one.second;
+        return std::max({account.timeFrom + TimeSaved, account.wordsFrom + WordsSaved, account.worldFrom}) < now;
+    });
+    for (auto& [steamId, account] : Accounts) account.refusals = 0;
+}
+
+void ForgetAccounts() {
+    Accounts.clear();
+    GoneForGood.clear();
+}

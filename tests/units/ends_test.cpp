@@ -1,0 +1,115 @@
+#include "net/messages/events.h"
+#include "players/land/ownership_jobs.h"
+#include "session/event_monitor.h"
+#include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
+#include "units/orders/cursor.h"
+#include "units/unit_place.h"
+#include "units/watched_war.h"
+
+namespace {
+
+// How orders end that can't be carried out.
+class Ends : public WatchedWar {
+  protected:
+    Ends() { ClearEventLog(); }
+    ~Ends() override { ClearEventLog(); }
+
+    static void Click(Unit& unit, int command, const GlobePoint& place) {
+        Route route;
+        const OrderList orders = BuildOrderAtCursor(unit, place, command, nullptr, route, {});
+        ASSERT_FALSE(orders.empty());
+        GiveOrderToUnitOrHost(unit, orders, true);
+    }
+    bool IsTold(const Unit& unit, OrdersEnd end, int mostTicks = 400) {
+        auto tells = [&](const EventLogEntry& entry) {
+            return entry.code == OrdersDoneEvent && entry.about.unit == &unit && entry.about.value == end;
+        };
+        const bool isTold = Play([&] { return std::ranges::any_of(EventLog, tells); }, mostTicks);
+        ClearEventLog();  // else like news would only be counted
+        return isTold;
+    }
+    // What no command does, in both worlds at the same tick.
+    void Stage(const std::function<void()>& change) {
+        RollbackHeadWorld(referenceWorld->tick);
+        for (WorldState* world : {headWorld, referenceWorld}) {
+            WorldScope scope(world);
+            change();
+        }
+        watch = {};
+    }
+    void Empty(const Unit& unit) {
+        Stage([uid = unit.UID] {
+            for (MissileLoadEntry& entry : FindUnitByUID(uid)->Missiles) entry.Count = 0;
+        });
+    }
+};
+
+TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
+    Unit &gun = Add("Artillery", LocalPlayer, Near("Moscow", 300, 0)),
+         &target = Add("AirBase", enemy, Near("Moscow", 360, 0));
+    Empty(gun);
+    Attack(gun, target);
+    EXPECT_TRUE(IsTold(gun, OutOfAmmunition));
+
+    Unit &tank = Add("Tank", LocalPlayer, Near("Madrid", 100, 0)), &other = Add("Tank", LocalPlayer, tank.Position);
+    GiveOrder(tank, InitUnitOrder(otBoard, other.Position, &other), true);
+    EXPECT_TRUE(IsTold(tank, NoRoomAboard));
+
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Click(base, CursorMove, Near("Madrid", -40, 300));
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
+    Add("Fighter", enemy, Near("Madrid", -40, 75));
+    EXPECT_TRUE(IsTold(base, StoppedToFire));
+
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -150));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(ship), Deciding(tank), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
+    Click(ship, CursorLaunchFirst, Near("Algiers", 0, 60));
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otLaunchAircraft); }, 30));
+    Stage([] { GetCurrentWorld()->peaceTimer = GetCurrentWorld()->tick + 100'000; });
+    EXPECT_TRUE(IsTold(ship, NoLandingThere, 4000));
+    EXPECT_FALSE(tank.OnMap);
+}
+
+TEST_F(Ends, ABuildingIsNotSetUpInLandThatHasFallen) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    const GlobePoint before = base.Position, place = Near("Berlin", 0, 100);
+    ASSERT_NE(GetRegionIndexAtPoint(place), GetRegionIndexAtPoint(before));
+    Click(base, CursorMove, place);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
+    QueueRegionOwnerChange(GetRegionIndexAtPoint(place), enemy);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(IsTold(base, NewPlaceLost, 20'000));
+    EXPECT_LT(DistanceKmToLocation(base, before), 1);
+}
+
+TEST_F(Ends, AShipWaitsForMissilesOnlyWhereTheyCome) {
+    Unit& ship = Add("Cruiser", LocalPlayer, AtSea(0));
+    Empty(ship);
+    RequestResupply(ship, false);
+    ASSERT_TRUE(Play([&] { return ship.State & WaitsForMissiles && !ship.CurrentOrder.empty(); }, 100));
+    const int harbour = GetRegionIndexAtPoint(ship.CurrentOrder.front().point);
+    Play(100);
+    EXPECT_TRUE(ship.State & WaitsForMissiles) << "on its way";
+    QueueRegionOwnerChange(harbour, enemy);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(IsTold(ship, NoSuppliesThere, 20'000));
+    EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 30));
+}
+
+// It backs off first, and stays where it can fire.
+TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, AtSea(-700));
+    auto countMissiles = [&] { return submarine.Missiles.front().Count; };
+    const int before = countMissiles();
+    ASSERT_GT(before, 0);
+    GiveOrder(submarine, InitUnitOrder(otAttack, AtSea(0)), true);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(Play([&] { return countMissiles() < before; }, 10'000));
+}
+
+}  // namespace

@@ -49,6 +49,10 @@ bool IsGrantedAtTechLevel(const Technology& technology, int level) {
     return technology.techLevel <= level && technology.noAutoUnlockTillLevel <= level;
 }
 
+bool IsMissileBanned(const GameRules& rules, const MissileType& type) {
+    return std::ranges::find(rules.DisabledMissiles, &type, &MissileLoadEntry::type) != rules.DisabledMissiles.end();
+}
+
 DistributionLists GetMapDefaultLists() {
     if (!CurrentMap) return {};
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
@@ -91,10 +95,11 @@ float WorkingDistributionCost(const GameParameters& setup) {
 
 int ShownPoints(float points) { return int(std::lround(std::clamp(2 * points, -1e9f, 1e9f))); }
 
-void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkList& disabled) {
+void ValidateDistributionLists(DistributionLists& lists, const GameParameters& setup) {
     ScratchResearch research(JudgingPlayer);
-    research.Ban(disabled);
-    for (const TechnologyLink& banned : disabled)
+    for (const TechnologyLink& granted : setup.GrantedTechnologies) research.Set(*granted.technology, granted.value);
+    research.Ban(setup.DisabledTechnologies);
+    for (const TechnologyLink& banned : setup.DisabledTechnologies)
         while (RemoveTechnologyLink(lists.technologies, banned.technology)) {
         }
     while (RemoveTechnologyWithoutPrerequisites(lists.technologies)) {
@@ -105,15 +110,16 @@ void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkLis
     std::erase_if(lists.units, [](const UnitTypeCountNode& entry) {
         return !entry.type || !IsAvailableToPlayer(*entry.type, JudgingPlayer);
     });
-    std::erase_if(lists.missiles, [](const MissileLoadEntry& entry) {
-        return !entry.type || !IsMissileTypeAvailable(*entry.type, JudgingPlayer);
+    std::erase_if(lists.missiles, [&](const MissileLoadEntry& entry) {
+        return !entry.type || IsMissileBanned(setup, *entry.type) ||
+               !IsMissileTypeAvailable(*entry.type, JudgingPlayer);
     });
     for (UnitTypeCountNode& entry : lists.units) entry.count = NotNegative(entry.count);
     for (MissileLoadEntry& entry : lists.missiles) entry.Count = NotNegative(entry.Count);
 }
 
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists) {
-    ValidateDistributionLists(lists, setup.DisabledTechnologies);
+    ValidateDistributionLists(lists, setup);
     const TechnologyLinkList none;
     const TechnologyLinkList& granted = side == setup.SelectedSide ? setup.GrantedTechnologies : none;
     while (std::trunc(2 * ComputeDistributionCost(lists, side, granted)) >

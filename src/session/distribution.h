@@ -19,13 +19,14 @@ float WorkingDistributionCost(const GameParameters& setup);
 int ShownPoints(float points);
 
 // The next two need a world.
-// Removes what can't be bought: banned technologies, and whatever lacks its research.
-void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkList& disabled);
+// Removes what can't be bought: what the set-up bans, and whatever lacks its research.
+void ValidateDistributionLists(DistributionLists& lists, const GameParameters& setup);
 // Validates, then drops entries until the set-up's points are enough.
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists);
 
 DistributionLists GetMapDefaultLists();  // empty without a map
 bool IsGrantedAtTechLevel(const Technology& technology, int level);
+bool IsMissileBanned(const GameRules& rules, const MissileType& type);
 // The value of the technology's first entry, 0 without one.
 float FindTechnologyAmount(const TechnologyLinkList& list, const Technology* technology);
 

@@ -49,6 +49,7 @@ bool IsGameDecided(const MapStruct& map, const WorldState& world) {
 bool IsScenarioDecided(MapStruct& map, bool decided) {
     if (decided) {
         if (!std::exchange(map.ScenarioInfo->Finished, true)) RunFinalScripts();
+        if (IsLocalPlayerDefeated()) FailOpenObjectives();
         map.GlobalPollution = 1;
     }
     return map.IsScenarioEndDue();

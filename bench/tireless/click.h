@@ -19,6 +19,7 @@
 #include "ui/input.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
 #include "units/unit_place.h"
@@ -91,7 +92,7 @@ class ClickJudge {
             if (Says(command.refusal, FullyLoadedText) && lacking != units.end())
                 Complain("\"fully loaded\" is said of who isn't", GetDisplayName(**lacking) + " of " + who);
             if (Says(command.refusal, NobodyAboardText) && units.size() == 1 && button == FirstLaunchButton &&
-                !units.front()->Hosted.empty())
+                !units.front()->Hosted.empty() && ListCommandedHostedTypes(*units.front()).empty())
                 Complain("\"None is aboard\", but somebody is", who);
         }
     }
@@ -107,6 +108,9 @@ class ClickJudge {
         const std::string type = " (" + unit.Type->Name + ")";
         const Unit* meant = order.target ? order.target : FindAt(order.point);
         const int owner = meant ? meant->Owner : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
+        enum { HitsOwnText = 3814, HitsPartnerText = 3815 };
+        const std::string& warning = click.pointer.text;
+        if (meant && IsFriend(meant->Owner) && (Says(warning, HitsOwnText) || Says(warning, HitsPartnerText))) return;
         if (meant && IsFriend(meant->Owner))
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
         if (!IsPlayer(owner) || (!meant && IsWaterAt(order.point.mapX, order.point.mapY))) return;
@@ -128,9 +132,11 @@ class ClickJudge {
     void JudgeRelocation(const Unit& unit) const {
         if (click.pointer.shape == CursorDisassemble) return;
         const std::string what = GetDisplayName(unit) + " after " + click.how;
-        if (click.selected.size() > 1) Complain("a box takes a building apart", what);
-        if (click.button >= CursorLaunchFirst || !unit.LaunchedHosted.empty() ||
-            FindOrderOfKind(unit, otLaunchAircraft))
+        enum { RelocatesText = 3813 };
+        const bool isTold = Says(click.answer.text, RelocatesText);
+        if (click.selected.size() > 1 && !isTold) Complain("a box takes a building apart", what);
+        if (click.button >= CursorLaunchFirst ||
+            (!isTold && (!unit.LaunchedHosted.empty() || FindOrderOfKind(unit, otLaunchAircraft))))
             Complain("one click too many takes a building apart", what);
     }
 
@@ -151,11 +157,12 @@ class ClickJudge {
     void JudgeLaunch(const Unit& unit, const UnitOrder& order) const {
         const Unit& guest = *order.subject;
         if (guest.Type->UnitClass == GroundClass && click.hovered && IsOwn(*click.hovered) && !click.hovered->City &&
-            click.button < CursorLaunchFirst && CanHostUnit(unit, *click.hovered))
+            click.button < CursorLaunchFirst && CanHostUnit(unit, *click.hovered) && click.answer.text.empty())
             Complain("puts somebody ashore in place of fetching the next",
                      GetDisplayName(unit) + " after " + click.how);
         if (order.target || order.opt & OrderUnitTravels) return;
-        if (const std::string reason = ExplainNoEntry(guest, order.point); !reason.empty())
+        if (const std::string reason = ExplainNoEntry(guest, order.point);
+            !reason.empty() && click.answer.text != reason)
             Complain("sends somebody where he can't go", GetDisplayName(guest) + ": " + reason + " after " + click.how);
     }
 
@@ -172,7 +179,7 @@ class ClickJudge {
             Complain("\"Only on land\" is said of a ship", click.how);
         if (Says(words, NeedsWaterText) && IsWaterAt(click.place.mapX, click.place.mapY))
             Complain("\"Only at sea\" is said of the sea", click.how);
-        if (click.right && Says(words, NeedsWaterText) && HasTroops(unit))
+        if (click.right && click.answer.refused && Says(words, NeedsWaterText) && HasTroops(unit))
             Complain("\"Only at sea\" is said to who has troops aboard", click.how);
         if (Says(words, NoWeaponText) && click.hovered && click.selected.size() == 1 &&
             click.button < CursorLaunchFirst && HasWeaponAgainst(unit, *click.hovered))

@@ -157,36 +157,39 @@ class Outcomes {
     }
 
     void JudgeEnd(const Promise& promise, const Unit& unit) {
+        enum { ArrivedEvent = 2110 };
         std::string news;
         bool saysDone = false;
         for (size_t i = 0; i < std::min<size_t>(EventLog.size(), 200); i++) {
             const EventLogEntry& entry = EventLog[i];
-            if (entry.tick < promise.given) continue;
+            if (entry.tick < promise.ended - AfterTheEnd) continue;
             const bool isAbout = entry.about.unit == &unit || entry.about.unit2 == &unit;
             // Like ones stand there once, for the first of them.
             if (!isAbout && (entry.count == 1 || entry.text.find(GetDisplayName(unit)) == entry.text.npos)) continue;
-            if (entry.code == OrdersDoneEvent && entry.about.value == CarriedOut) saysDone = true;
+            saysDone |=
+                entry.code == ArrivedEvent || (entry.code == OrdersDoneEvent && entry.about.value == CarriedOut);
             news += "\"" + entry.text + "\" ";
         }
         const std::string kind = std::string(OrderNames[promise.kind]) + " of " + unit.Type->Name;
         const std::string miss = FindMiss(promise, unit);
         if (miss.empty()) return JudgeSuccess(promise, unit, kind);
-        const std::string what = Describe(unit) + " " + miss +
-                                 (promise.given < m_moodTick ? "; nations have changed sides" : "") + "; journal " +
-                                 news + "after " + promise.how;
-        if (saysDone)
+        const std::string what = Describe(unit) + " " + miss + (HasMoodChangedSince(promise) ? ", in a new mood" : "") +
+                                 "; journal " + news + "after " + promise.how;
+        // Of several orders the journal tells the last end. A landing ends by itself.
+        const bool isOver = GetLatestOrders(unit).empty() || promise.kind == otLaunchAircraft;
+        if (saysDone && isOver)
             Complain("\"carried out\", but not: " + kind, what);
-        else if (news.empty())
+        else if (news.empty() && isOver)
             Complain("ended without a word: " + kind, what);
     }
+    // Nations have changed sides, and land its owner.
+    bool HasMoodChangedSince(const Promise& promise) const { return promise.given < m_moodTick; }
 
     void JudgeSuccess(const Promise& promise, const Unit& unit, const std::string& kind) {
         if (promise.kind == otDisassemble) {
-            const GlobePoint& place = unit.Position;
-            const PlacementObstacle obstacle = FindPlacementObstacle(unit, place.mapX, place.mapY, unit.Owner, &unit);
-            if (obstacle != PlacementObstacle::None)
-                Complain("a building stands where none may",
-                         GetDisplayName(unit) + ": " + ExplainObstacle(obstacle, place) + " after " + promise.how);
+            // Others may have come near since it was ordered.
+            if (!MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
+                Complain("a building stands in foreign land", GetDisplayName(unit) + " after " + promise.how);
         }
         // Who was put ashore goes on to where the click was.
         const Unit* landed = promise.kind == otLaunchAircraft ? FindUnitByUID(promise.subject) : nullptr;
@@ -198,7 +201,7 @@ class Outcomes {
                                 .given = promise.given,
                                 .lastPlace = landed->Position,
                                 .lastMove = FreeMatch::Tick()});
-        if (promise.announced < 0 ||
+        if (promise.announced < 0 || HasMoodChangedSince(promise) ||
             (promise.kind != otGoto && promise.kind != otDisassemble && promise.kind != otBoard))
             return;
         const int64_t took = promise.ended - promise.given, slack = promise.announced / 3 + 180;
@@ -236,6 +239,7 @@ class Outcomes {
                 if (!target->OnMap || !unit.OnMap) return "";  // somebody else was first
                 return "and " + GetDisplayName(*target) + " haven't met";
             case otFollow:
+                if (!target || !IsAlive(*target)) return "";
                 return flies || GetLeaderToFollow(unit) || HasOrderOfKind(unit, otBoard) || !unit.OnMap
                            ? ""
                            : "follows nobody";
@@ -276,15 +280,11 @@ class Outcomes {
         });
     }
     void ReadJournal() {
-        enum { SeenAgain = 2117, SeenAgainBySatellite = 2153 };
         for (const EventLogEntry& entry : EventLog) {
             if (entry.tick <= m_journalRead) break;
             if (entry.text.empty() || entry.text.front() == ' ' || entry.text.find('%') != entry.text.npos ||
                 entry.text.find("  ") < entry.text.find("  x"))
                 Complain("words are missing in the journal", "\"" + entry.text + "\"");
-            if ((entry.code == SeenAgain || entry.code == SeenAgainBySatellite) && entry.about.unit2 &&
-                !entry.about.unit2->Visibility[LocalPlayer].vis)
-                Complain("the journal sees what is gone", "\"" + entry.text + "\"");
             if (entry.code == OrdersDoneEvent && entry.about.value == GivenUpByPeace && entry.about.unit &&
                 IsMobile(*entry.about.unit->Type) && FindsAWayHome(*entry.about.unit))
                 Complain("given up, though there is a way home", "\"" + entry.text + "\"");

@@ -133,12 +133,15 @@ float WrappedHeight(float width, std::string_view text, int size) {
 
 struct Hint {
     float x, y;
-    int text;
+    std::string text;
     Align align;
 };
 static std::vector<Hint> WaitingHints;
 
-void WriteHint(float x, float y, int text, Align align) { WaitingHints.push_back({x, y, text, align}); }
+void WriteHint(float x, float y, int text, Align align) { WriteHint(x, y, std::string(GetUIString(text)), align); }
+void WriteHint(float x, float y, std::string text, Align align) {
+    WaitingHints.push_back({x, y, std::move(text), align});
+}
 
 void WriteHintBeside(const Box& picture, float right, int line, int text) {
     const float y = picture.y + float(line) * LineHeight(0), gap = Sx(12);
@@ -151,11 +154,10 @@ void DrawHints() {
     FontFaceScope face(FontCondensed);
     FinishLayer();
     for (const Hint& hint : std::exchange(WaitingHints, {})) {
-        const char* text = GetUIString(hint.text);
-        const float width = TextWidth(text, 0) + Sx(16);
+        const float width = TextWidth(hint.text, 0) + Sx(16);
         const Box plate{std::max(hint.x - width * float(hint.align) / 2, 0.f), hint.y, width, LineHeight(0)};
         Fill(plate, ScaledColor(PaletteInk, 0.85f));
-        WriteCentred(plate, text, 0, PaletteHovered);
+        WriteCentred(plate, hint.text, 0, PaletteHovered);
     }
 }
 

@@ -69,6 +69,7 @@ float WriteWrapped(float x, float y, float width, std::string_view text, int siz
 float WrappedHeight(float width, std::string_view text, int size);
 // What a gesture does. Hints wait for DrawHints, which puts them over everything else.
 void WriteHint(float x, float y, int text, Align align = Centre);
+void WriteHint(float x, float y, std::string text, Align align = Centre);
 // Beside a picture that has names above and below: to its left where the screen or panel ends at `right`.
 void WriteHintBeside(const Box& picture, float right, int line, int text);
 void DrawHints();

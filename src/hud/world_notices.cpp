@@ -1,7 +1,9 @@
 #include "hud/world_notices.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
+#include <vector>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -172,19 +174,41 @@ void NoteSurrender(int player) {
         NoteInJournal(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])));
 }
 
-void ShowScriptMessage(const ScriptMessage& message) {
-    if (Session.replayPlayer) return;  // who watches a recording has nothing to answer
+std::vector<std::function<void()>> ScriptsWait;  // until the player has answered a question
+
+bool IsQuestionOpen() { return IsMessagePopupOpen() && !MessagePopupState.gameOnly; }
+
+// What scripts say at the same moment stands in one message.
+void SayForScript(const ScriptMessage& message) {
     MessagePopup& popup = MessagePopupState;
-    if (message.text.empty()) {
-        if (popup.gameOnly) CloseMessagePopup();  // not a question that the player is being asked
-        return;
-    }
-    ShowMessagePopup(message.text, message.dim);
-    popup.okButton = message.okButton;
+    AppendMessagePopup(message.text, message.dim);
+    popup.modal |= message.dim;
+    popup.okButton |= message.okButton;
+    if (std::exchange(popup.gameOnly, true)) return;
     popup.anchor = message.anchor;
     popup.textAlignment = message.textAlignment;
     popup.icon = message.portrait.empty() ? nullptr : GetLazyImage(message.portrait);
-    popup.gameOnly = true;
+}
+
+void ShowScriptMessage(const ScriptMessage& message) {
+    if (Session.replayPlayer) return;  // who watches a recording has nothing to answer
+    if (message.text.empty()) {
+        ScriptsWait.clear();
+        if (MessagePopupState.gameOnly) CloseMessagePopup();
+    } else if (IsQuestionOpen()) {
+        ScriptsWait.push_back([text = message.text, dim = message.dim, okButton = message.okButton,
+                               anchor = message.anchor, alignment = message.textAlignment,
+                               portrait = message.portrait] {
+            SayForScript({text, dim, okButton, anchor, alignment, portrait});
+        });
+    } else {
+        SayForScript(message);
+    }
+}
+
+void LetScriptsSpeak(int) {
+    if (ScriptsWait.empty() || IsQuestionOpen()) return;
+    for (const auto& say : std::exchange(ScriptsWait, {})) say();
 }
 
 }  // namespace
@@ -215,6 +239,9 @@ void ListenForWorldNotices() {
     Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
+    Happened.frameStepped.Tell(LetScriptsSpeak);
+    Happened.gameEnded.Tell([] { ScriptsWait.clear(); });
+    Happened.worldsClosing.Tell([] { ScriptsWait.clear(); });
 
     Happened.journalPauses.Tell(TellWhyGamePauses);
     Happened.journalSounds.Tell(PlaySoundOfEvent);

@@ -153,7 +153,7 @@ class MouseBlock {
 
 bool WriteSave(const std::string& folder, const std::string& name, bool multiplayer) {
     AwaitAutoSave();
-    RunPendingTicks();  // the player's last orders are in them
+    CatchUpWithHeadWorld();
     const bool saved = BeginSave(folder, name, multiplayer)();
     if (!saved) ShowWriteFailure(folder);
     return saved;
@@ -180,15 +180,7 @@ bool QuickSave(bool multiplayer) {
     return WriteSave(PickRotatingSlot("QUICK", multiplayer) + "/", NameRotatingSave(QuickSaveText), multiplayer);
 }
 
-void KeepGamePutAside(const std::string& loaded) {
-    constexpr char Slot[] = "SAVES/AUTO4";  // the rotation leaves it alone
-    const std::string slot = loaded == std::string(Slot) + "/" ? FindFreeSaveFolder(false) : Slot;
-    const std::string path = UserPath(slot.c_str());
-    std::error_code failed;
-    std::filesystem::remove_all(path, failed);
-    std::filesystem::copy(UserPath(ResumeSaveFolder), path, std::filesystem::copy_options::recursive, failed);
-    if (!failed) WriteVersionFile(slot, NameRotatingSave(PutAsideText));
-}
+void NameWaitingGame() { WriteVersionFile(ResumeSaveFolder, NameRotatingSave(PutAsideText), VersionWhenKept); }
 
 // A saved game keeps what it was told to pause for, until the player chooses anew in the options.
 static bool AutopauseChosenSince(const std::string& savedFile) {

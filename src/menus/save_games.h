@@ -15,9 +15,8 @@ void AwaitAutoSave();
 void TellOfFailedAutoSave();
 bool QuickSave(bool multiplayer);
 
-// A game that was just written to be resumed stays among the saves when another one takes its place. `loaded` is the
-// save that is about to be read, if any.
-void KeepGamePutAside(const std::string& loaded);
+// What the game that was just written to be resumed is called should another one take its place.
+void NameWaitingGame();
 
 // Lets the player choose, name and delete slots. False when none was chosen.
 bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, bool multiplayer);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <climits>
 #include <ctime>
+#include <filesystem>
 #include <sys/stat.h>
 
+#include "core/files/folders.h"
 #include "core/files/layers.h"
 #include "core/files/settings.h"
 #include "core/text/language.h"
@@ -43,9 +45,9 @@ VersionFile ParseVersionFile(const std::string& path) {
     return file;
 }
 
-std::string VersionPath(std::string folder) {
+std::string VersionPath(std::string folder, const char* file = VersionFileName) {
     if (!folder.ends_with('/')) folder += '/';
-    return folder + "version.num";
+    return folder + file;
 }
 
 bool IsValidSlot(const std::string& folder) { return ParseVersionFile(VersionPath(folder)).IsValid(); }
@@ -108,10 +110,10 @@ int ReadVersionFile(const std::string& path, bool requireAccepted, bool reportEr
     return file.version;
 }
 
-bool WriteVersionFile(const std::string& folder, const std::string& name) {
+bool WriteVersionFile(const std::string& folder, const std::string& name, const char* file) {
     std::string text = FormatText("%d\nNAME %s\n", SaveVersion, OneLine(name));
     if (GameModeLayer) text += FormatText("GameMode %d\n", GetGameModeText());
-    return WriteUserText(VersionPath(folder), text);
+    return WriteUserText(VersionPath(folder, file), text);
 }
 
 void MarkSlotDeleted(const std::string& folder, const std::string& name) {
@@ -157,6 +159,16 @@ std::optional<SaveSlotInfo> FindNewestResumeSave() {
     if (slots.empty()) return std::nullopt;
     SortOldestFirst(slots);
     return slots.back();
+}
+
+void KeepWaitingGame() {
+    const std::string waiting = UserPath(ResumeSaveFolder), slot = UserPath(FindFreeSaveFolder(false).c_str());
+    std::error_code failed;
+    if (!IsValidSlot(ResumeSaveFolder) || !std::filesystem::exists(VersionPath(waiting, VersionWhenKept), failed))
+        return;
+    std::filesystem::remove_all(slot, failed);
+    std::filesystem::rename(waiting, slot, failed);
+    if (!failed) std::filesystem::rename(VersionPath(slot, VersionWhenKept), VersionPath(slot), failed);
 }
 
 void RefreshSingleSaveFlags() {

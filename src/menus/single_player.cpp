@@ -41,6 +41,12 @@
 
 std::string CurrentTutorialMission, NextTutorialMission;
 
+// The running game, and the one that waits in the resume slot.
+static struct {
+    bool hasResumeSlot = false;  // it was read from there
+    bool isDemo = false, demoWaits = false;
+} Resuming;
+
 // ---- Closing ----
 
 static bool IsLesson() { return IsTutorialRunning() || !CurrentTutorialMission.empty(); }
@@ -56,6 +62,7 @@ void ForgetLastGame() {
     ClearEventMonitor();
     ResetChatInput(true);
     for (Player& player : PlayerTable) player.ColorRemap = -1;
+    Resuming.hasResumeSlot = Resuming.isDemo = false;
     GameEndState = NoGame;
 }
 
@@ -77,8 +84,11 @@ static bool AskToGiveUpGame() {
 
 bool SaveForResuming() {
     constexpr int ResumeSaveText = 1154;
-    return !IsGameInProgress() || LocalPlayer < 0 ||
-           WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false) || AskToGiveUpGame();
+    if (!IsGameInProgress() || LocalPlayer < 0) return true;
+    if (!WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false)) return AskToGiveUpGame();
+    Resuming.demoWaits = Resuming.isDemo;
+    if (!Resuming.isDemo) NameWaitingGame();  // the demo can always be had again
+    return true;
 }
 
 bool CloseSessionAndSaveResume(bool saveResume) {
@@ -94,11 +104,9 @@ bool CloseSessionAndSaveResume(bool saveResume) {
 
 static bool HasGameAside = false;
 
-bool PutGameAside(const std::string& loaded) {
+bool PutGameAside() {
     if (!IsGameInProgress()) return true;
-    if (!SaveForResuming()) return false;
-    if (LocalPlayer >= 0) KeepGamePutAside(loaded);
-    return HasGameAside = CloseSessionAndSaveResume(false);
+    return HasGameAside = CloseSessionAndSaveResume(true);
 }
 
 // ---- Building a new game ----
@@ -169,7 +177,10 @@ static Preparation PrepareScenario(GameParameters& setup) {
 static bool LoadResumeSave() {
     AwaitAutoSave();
     std::optional<SaveSlotInfo> newest = FindNewestResumeSave();
-    return newest && LoadSinglePlayerSave(newest->Folder + "/");
+    if (!newest || !LoadSinglePlayerSave(newest->Folder + "/")) return false;
+    Resuming.hasResumeSlot = newest->Folder == ResumeSaveFolder;
+    Resuming.isDemo = Resuming.hasResumeSlot && Resuming.demoWaits;
+    return true;
 }
 
 bool CanSaveGame() { return IsGameInProgress() || HasGameAside; }
@@ -197,7 +208,10 @@ static bool StartFollowingScenario(bool won) {
 
 void RunGameSession() {
     if (GameEndState != GameInProgress && !IsLesson() && !LoadResumeSave()) return ReturnToMainPage();
-    if (!IsLesson()) HasGameAside = false;
+    if (!IsLesson()) {
+        HasGameAside = false;
+        if (!std::exchange(Resuming.hasResumeSlot, true)) KeepWaitingGame();
+    }
     for (bool playing = GameEndState == GameInProgress; playing;) {
         NextScenarioPath.clear();  // a network game may have left one
         RunSinglePlayerGame();
@@ -235,8 +249,11 @@ void StartScenarioGame() {
 }
 
 void StartSavedGame(const std::string& folder) {
-    if (!PutGameAside(folder)) return;
-    if (LoadSinglePlayerSave(folder)) RunGameSession();
+    if (!PutGameAside()) return;
+    if (LoadSinglePlayerSave(folder)) {
+        Resuming.isDemo = folder == DemoFolder;
+        RunGameSession();
+    }
     ReturnToMainPage();
 }
 

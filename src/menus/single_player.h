@@ -9,6 +9,7 @@ void StartNewGame(int modeText);
 void StartScenarioGame();
 void StartTutorialMission(int number);
 void StartSavedGame(const std::string& folder);
+constexpr char DemoFolder[] = "DEMO/";
 // Goes on with the game in progress, else with the newest save to resume, and with the scenarios that follow it.
 void RunGameSession();
 
@@ -21,9 +22,9 @@ bool SaveForResuming();
 // Ends whatever game is loaded. One in progress may be kept first; false, with the game as it was, when he stays.
 bool CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.
-bool PutGameAside(const std::string& loaded = {});  // the save that is to be read next
-bool CanSaveGame();                                 // the game in progress, or the one that was put aside last
-bool TakeUpGame();                                  // loads the one that was put aside
+bool PutGameAside();
+bool CanSaveGame();  // the game in progress, or the one that was put aside last
+bool TakeUpGame();   // loads the one that was put aside
 // Before another game is loaded: closes the last one and forgets its research, journal, chat and lesson.
 void ForgetLastGame();
 

@@ -101,7 +101,7 @@ bool IsWithinPoints(DistributionLists& lists, int slot) {
                  std::ranges::all_of(lists.missiles, [](const auto& entry) { return entry.Count >= 0; }) &&
                  std::ranges::all_of(lists.technologies, [](const auto& entry) { return entry.value >= 0; });
     if (!plain) return false;
-    ValidateDistributionLists(lists, setup.DisabledTechnologies);
+    ValidateDistributionLists(lists, setup);
     return ComputeDistributionCost(lists, slot) <= setup.TotalPointsToDistribute + 1;
 }
 

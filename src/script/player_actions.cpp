@@ -15,6 +15,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "world/scenario_info.h"
 
 namespace {
 
@@ -131,14 +132,15 @@ void Negotiate(const ScriptStatement& statement) {
 
 // ---- The scenario ----
 
+void ChangeMission(const std::string& name, Kind change, int value) {
+    if (ApplyScriptMissionAction(name, int(change), value))
+        Tell(ScriptActs{.action = uint8_t(Action::Mission), .text = name, .change = uint8_t(change), .value = value});
+}
+
 void ChangeMission(const ScriptStatement& statement) {
-    const std::string name = statement.Subject.Evaluate().GetString();
     const ScriptValue& change = statement.Param(0);
-    if (change.Is(Kind::None)) return;
-    const auto value = int(change.Evaluate().GetInt());
-    if (ApplyScriptMissionAction(name, int(change.Kind), value))
-        Tell(ScriptActs{
-            .action = uint8_t(Action::Mission), .text = name, .change = uint8_t(change.Kind), .value = value});
+    if (!change.Is(Kind::None))
+        ChangeMission(statement.Subject.Evaluate().GetString(), change.Kind, int(change.Evaluate().GetInt()));
 }
 
 void ShowMessage(const ScriptStatement& statement) {
@@ -179,6 +181,12 @@ void SetSpeed(int64_t speed) {
 }
 
 }  // namespace
+
+void FailOpenObjectives() {
+    HeadWorldScope scope;
+    for (const ScenarioMission& mission : CurrentMap->ScenarioInfo->Primary())
+        if (mission.Status == MissionRunning) ChangeMission(mission.Name, Kind::Fail, 0);
+}
 
 void ExecutePlayerAction(ScriptStatement& statement) {
     const ScriptAction action = statement.Action;

@@ -89,7 +89,7 @@ std::vector<UnitType*> TypesNamed(const std::vector<ExprValue>& names) {
 Result CreateUnit(Call call) {
     const std::vector<UnitType*> types = TypesNamed({call.Value(0)});
     Unit* host = call.Is(1, Type::Unit) || call.Is(1, Type::Int) ? call.Unit(1) : nullptr;
-    const bool aboard = host && !types.empty() && CanHostUnitType(*host, *types[0], false, false);
+    const bool aboard = host && !types.empty() && CanHostUnitType(*host, *types[0], false, true);
     return CreateUnits(call, types, aboard ? host : nullptr);
 }
 

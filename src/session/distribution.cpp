@@ -51,6 +51,10 @@ bool IsGrantedAtTechLevel(const Technology& technology, int level) {
     return technology.techLevel <= level && technology.noAutoUnlockTillLevel <= level;
 }
 
+bool IsMissileBanned(const GameRules& rules, const MissileType& type) {
+    return std::ranges::find(rules.DisabledMissiles, &type, &MissileLoadEntry::type) != rules.DisabledMissiles.end();
+}
+
 DistributionLists GetMapDefaultLists() {
     if (!CurrentMap) return {};
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
@@ -93,10 +97,11 @@ float WorkingDistributionCost(const GameParameters& setup) {
 
 int ShownPoints(float points) { return int(std::lround(std::clamp(2 * points, -1e9f, 1e9f))); }
 
-void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkList& disabled) {
+void ValidateDistributionLists(DistributionLists& lists, const GameParameters& setup) {
     ScratchResearch research(JudgingPlayer);
-    research.Ban(disabled);
-    for (const TechnologyLink& banned : disabled)
+    for (const TechnologyLink& granted : setup.GrantedTechnologies) research.Set(*granted.technology, granted.value);
+    research.Ban(setup.DisabledTechnologies);
+    for (const TechnologyLink& banned : setup.DisabledTechnologies)
         while (RemoveTechnologyLink(lists.technologies, banned.technology)) {
         }
     while (RemoveTechnologyWithoutPrerequisites(lists.technologies)) {
@@ -107,15 +112,16 @@ void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkLis
     std::erase_if(lists.units, [](const UnitTypeCountNode& entry) {
         return !entry.type || !IsAvailableToPlayer(*entry.type, JudgingPlayer);
     });
-    std::erase_if(lists.missiles, [](const MissileLoadEntry& entry) {
-        return !entry.type || !IsMissileTypeAvailable(*entry.type, JudgingPlayer);
+    std::erase_if(lists.missiles, [&](const MissileLoadEntry& entry) {
+        return !entry.type || IsMissileBanned(setup, *entry.type) ||
+               !IsMissileTypeAvailable(*entry.type, JudgingPlayer);
     });
     for (UnitTypeCountNode& entry : lists.units) entry.count = NotNegative(entry.count);
     for (MissileLoadEntry& entry : lists.missiles) entry.Count = NotNegative(entry.Count);
 }
 
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists) {
-    ValidateDistributionLists(lists, setup.DisabledTechnologies);
+    ValidateDistributionLists(lists, setup);
     const TechnologyLinkList none;
     const TechnologyLinkList& granted = side == setup.SelectedSide ? setup.GrantedTechnologies : none;
     while (std::trunc(2 * ComputeDistributionCost(lists, side, granted)) >
@@ -151,7 +157,7 @@ DistributionLists BuyMapForces(const GameParameters& setup, int side) {
         FitSideDistribution(setup, side, lists);
         return lists;
     }
-    ValidateDistributionLists(lists, setup.DisabledTechnologies);
+    ValidateDistributionLists(lists, setup);
     // Research is had whole or not at all. Where all isn't to be had, it leaves half of the points to the forces.
     TechnologyLinkList& research = lists.technologies;
     auto paid = [&](const TechnologyLink& link) { return !IsGrantedAtTechLevel(*link.technology, setup.TechLevel); };
@@ -164,7 +170,7 @@ DistributionLists BuyMapForces(const GameParameters& setup, int side) {
     const float forces = ComputeDistributionCost({lists.units, lists.missiles, {}}, side);
     while (costOfResearch() + forces > points + 0.5f && costOfResearch() > points / 2) {
         research.erase(std::next(std::find_if(research.rbegin(), research.rend(), paid)).base());
-        ValidateDistributionLists(lists, setup.DisabledTechnologies);
+        ValidateDistributionLists(lists, setup);
     }
 
     float left = points + 0.5f - costOfResearch();

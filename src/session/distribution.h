@@ -19,8 +19,8 @@ float WorkingDistributionCost(const GameParameters& setup);
 int ShownPoints(float points);
 
 // The next two need a world.
-// Removes what can't be bought: banned technologies, and whatever lacks its research.
-void ValidateDistributionLists(DistributionLists& lists, const TechnologyLinkList& disabled);
+// Removes what can't be bought: what the set-up bans, and whatever lacks its research.
+void ValidateDistributionLists(DistributionLists& lists, const GameParameters& setup);
 // Validates, then drops entries until the set-up's points are enough.
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists);
 
@@ -28,6 +28,7 @@ DistributionLists GetMapDefaultLists();  // empty without a map
 // What the set-up's points buy of the map's lists: all of it, the same share of everything, or the same again.
 DistributionLists BuyMapForces(const GameParameters& setup, int side);
 bool IsGrantedAtTechLevel(const Technology& technology, int level);
+bool IsMissileBanned(const GameRules& rules, const MissileType& type);
 // The value of the technology's first entry, 0 without one.
 float FindTechnologyAmount(const TechnologyLinkList& list, const Technology* technology);
 

@@ -1,5 +1,6 @@
 #include "session/game_end.h"
 
+#include <algorithm>
 #include <bit>
 #include <ctime>
 
@@ -49,6 +50,7 @@ bool IsGameDecided(const MapStruct& map, const WorldState& world) {
 bool IsScenarioDecided(MapStruct& map, bool decided) {
     if (decided) {
         if (!std::exchange(map.ScenarioInfo->Finished, true)) RunFinalScripts();
+        if (IsLocalPlayerDefeated()) FailOpenObjectives();
         map.GlobalPollution = 1;
     }
     return map.IsScenarioEndDue();
@@ -146,4 +148,10 @@ void EndGameAndSaveReplay() {
 
 void RunPendingTicks() {
     while (CanAdvanceReferenceWorld()) StepReferenceTick();
+}
+
+void CatchUpWithHeadWorld() {
+    if (headWorld && !IsNetworkGame() && !Session.PauseBarrierActive)
+        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, headWorld->tick);
+    RunPendingTicks();
 }

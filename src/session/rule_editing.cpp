@@ -1,6 +1,7 @@
 #include "session/rule_editing.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/files/file.h"
 #include "players/player_names.h"
@@ -86,12 +87,21 @@ void ShowRegionLayout(const RegionList& regions, const NamePairList& renames) {
     }
 }
 
+// A preset knows the teams of all nations, also of those that aren't in the game.
+static bool IsOneTeam(const decltype(GameRules::SideTeams)& teams, uint32_t sides) {
+    std::set<uint8_t> inGame;
+    for (int side = 0; side < GameRules::Sides; side++)
+        if (sides >> side & 1) inGame.insert(teams[side]);
+    return inGame.size() == 1;
+}
+
 bool LoadSettingsPreset(GameParameters& setup, const std::string& path) {
     FileStruct file;
     GameParameters preset;
     if (!file.Open(path.c_str(), "rb") || !preset.LoadPreset(file)) return false;
     preset.ResolveDisabledMissiles();
     static_cast<GameRules&>(setup) = preset;
+    if (IsOneTeam(setup.SideTeams, GetActivePlayerMask())) setup.SideTeams = GameRules().SideTeams;
     setup.TechLevel = preset.TechLevel;
     setup.ApplyTechLevel(setup.TechLevel);
     CopyRegionOwners(setup.Regions, preset.Regions);

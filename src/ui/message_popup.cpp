@@ -81,12 +81,13 @@ void Dismiss(const std::function<void()>& callback) {
     if (action) action();
 }
 
-// Confirmed, so that a tutorial may go on once nothing else is asked.
+// Confirmed, so that a tutorial may go on once nothing else is asked. A question isn't one of its messages.
 void Confirm(const std::function<void()>& callback) {
+    const bool ofLesson = popup.gameOnly;
     Dismiss(callback);
     if (IsMessagePopupOpen()) return;
     RaiseTutorialEvent("ALLOWED CONTROL PRESSED");
-    AdvanceTutorial();
+    if (ofLesson) AdvanceTutorial();
 }
 
 // What doesn't fit the screen in the smallest letters is left out.

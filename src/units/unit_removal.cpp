@@ -27,7 +27,6 @@
 #include "seams/units.h"
 #include "state/player.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/units/dummy_units.h"
 #include "state/units/queued_units.h"
 #include "state/units/schedule.h"
@@ -305,7 +304,11 @@ void DropAlerts(uint32_t players) {
         if (node.unit->Type->CanSetDEFCON && node.unit->Owner >= 0 && IsOperational(*node.unit))
             players &= ~(1u << node.unit->Owner);
     for (int player = 0; player < MaxPlayers; player++)
-        if (players >> player & 1) Tell(TargetDefcon{player, static_cast<uint8_t>(Technologies.defcon.size())});
+        if (players >> player & 1) {
+            TargetDefcon peace{player, 0};
+            peace.Apply();
+            Tell(peace);
+        }
 }
 
 constexpr int64_t SweepPeriod = 60;

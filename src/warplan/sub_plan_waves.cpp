@@ -55,15 +55,16 @@ bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
 // plan's errand, is still meant.
 class Unwanted {
   public:
-    Unwanted(const PlayerAIGroupCollection& now, const GatheredUnits& gatheredBefore, const GatheredUnits& gatheredNow)
-        : m_types(now.AllowedTypes) {
+    Unwanted(const PlayerAIGroupCollection& before, const PlayerAIGroupCollection& now,
+             const GatheredUnits& gatheredBefore, const GatheredUnits& gatheredNow)
+        : m_typesBefore(before.AllowedTypes), m_types(now.AllowedTypes) {
         for (const GatheredUnit& entry : gatheredBefore) m_before.insert(entry.unit);
         for (const GatheredUnit& entry : gatheredNow) m_now.insert(entry.unit);
     }
 
     bool operator()(const Unit* unit) const {
-        return !m_now.contains(unit) &&
-               (m_before.contains(unit) || m_types.Of(*unit->Type) == TypePriorities::NotListed);
+        auto isListed = [&](const TypePriorities& types) { return types.Of(*unit->Type) != TypePriorities::NotListed; };
+        return !m_now.contains(unit) && (m_before.contains(unit) || (isListed(m_typesBefore) && !isListed(m_types)));
     }
     bool HasWithin(float km, const GlobePoint& point) const {
         return std::ranges::any_of(m_before, [&](const Unit* unit) {
@@ -72,7 +73,7 @@ class Unwanted {
     }
 
   private:
-    TypePriorities m_types;
+    TypePriorities m_typesBefore, m_types;
     std::unordered_set<const Unit*> m_before, m_now;
 };
 
@@ -172,8 +173,8 @@ void PlayerAISubPlan::ReleaseLeftOut(int slot) {
 
 void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
     if (!Started) return;
-    const Unwanted attackers(Attackers, before.GatherAttackerPreview(), GatherAttackerPreview());
-    const Unwanted targets(Targets, before.GatherTargetPreview(), GatherTargetPreview());
+    const Unwanted attackers(before.Attackers, Attackers, before.GatherAttackerPreview(), GatherAttackerPreview());
+    const Unwanted targets(before.Targets, Targets, before.GatherTargetPreview(), GatherTargetPreview());
     for (std::vector<Unit*>* units : {&Target, &CurrentTarget})
         std::erase_if(*units, [&](const Unit* unit) { return targets(unit); });
     std::erase_if(Attacker, [&](Unit* unit) {

@@ -148,15 +148,23 @@ TEST_F(Roads, AWonScenarioLeadsToTheNextWithWhatItHasEarned) {
     EXPECT_THAT(Text("latest_scenario.txt"), HasSubstr("tripoli.txt"));
 }
 
-TEST_F(Roads, TheDemoIsKeptWhileALessonIsTaken) {
+TEST_F(Roads, TheDemoIsKeptWhileALessonIsTakenAndTheWarBeforeItForGood) {
     Start();
-    ChooseEntry(3);
+    OpenNewGame(0, Blitz);
+    ChooseSmallMap();
+    Press("Return");
+    QuickSave();
+    LeaveGame();
+    ChooseEntry(6);
     EXPECT_THAT(Text(QuickSave() + "world.txt"), HasSubstr("Name \"Demo\""));
     LeaveGame();
     ChooseEntry(5);
     ChooseEntry(0);
     WaitFor("the lesson", [&] { return Has("TUTORIAL/MISSION1/available.txt"); });
     EXPECT_THAT(Text("SAVES/DATA/world.txt"), HasSubstr("Name \"Demo\""));
+    EXPECT_THAT(Text("SAVES/SAVE1/world.txt"), HasSubstr("Name \"Middle Sea\""));
+    EXPECT_THAT(Text("SAVES/SAVE1/version.num"), ContainsRegex("NAME Left: .*\nGameMode 3342"));
+    EXPECT_FALSE(Has("SAVES/SAVE2"));
 }
 
 TEST_F(Roads, AcceptedOptionsLastAndCancelledOnesDoNot) {

@@ -133,6 +133,30 @@ TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
     EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "U_Tank", "L_CompositeArmour"));
 }
 
+// As a battle that was won grants it for the next.
+TEST_F(GameSetup, WhatIsGrantedStaysWhenAnythingElseIsGivenBack) {
+    setup.GrantedTechnologies = Techs({"U_Artillery"});
+    ForceShop shop(setup, 1e6f);
+    ASSERT_TRUE(shop.BuyTechnology(Tech("R_Optics")));
+    shop.lists.units = {Units("Artillery", 2)};
+    shop.SellTechnology(Tech("R_Optics"));
+    EXPECT_THAT(Names(shop.lists), ElementsAre("2 Artillery"));
+}
+
+TEST_F(GameSetup, BannedWeaponsAreInNobodysForces) {
+    setup.SetTechLevel(4);
+    CurrentMap->AvailableMissiles = {Missiles("Bombs", 1), Missiles("NuclearBomb", 1)};
+    GameRules rules = setup;
+    rules.DisabledMissiles = {Missiles("NuclearBomb", 1)};
+    ApplyAdvancedSettings(rules, setup);
+    DealForces(setup);
+    for (const MissileLoadEntry& entry : setup.Side[3].missiles) EXPECT_EQ(entry.type->Name, "Bombs");
+    ForceShop shop(setup, 1e7f);
+    ScratchResearch research(0);
+    shop.Suppose(research);
+    EXPECT_THAT(shop.MissilesOnOffer(), testing::Not(testing::Contains(FindMissileTypeByName("NuclearBomb", true))));
+}
+
 // Who changes one of them keeps the others.
 TEST_F(GameSetup, TheRulesOfEachModeFitTheirSliders) {
     const TestDisplay display(1280, 720);

@@ -190,6 +190,15 @@ TEST(ResearchInAGame, EveryTechnologyLeavesUnitsArmedAndBothWorldsAlike) {
     EXPECT_GT(CountRounds(*cruiser), rounds[cruiser->UID]) << "vertical launch cells hold more";
 }
 
+// With what needs it in front the nation's science would stand still.
+TEST(ResearchInAGame, NobodyWaitsForWhatAModTakesOut) {
+    ResearchInPlay play(RuleData::Addition("tech.txt", "[TECHNOLOGY] \"L_CompositeArmour\" remove\n"));
+    Technology& other = *FindTechnologyByName("L_FireControl", true);
+    TellOrAsk(ResearchQueue{0, {FindTechnologyByName("L_ReactiveArmour", true), &other}});
+    HeadlessGame::RunTo(headWorld->tick + 20);
+    EXPECT_THAT(referenceWorld->players[0].CurrentResearch, testing::ElementsAre(&other));
+}
+
 TEST(ResearchInAGame, NewLoadoutsReplaceTheOldWhenTheirWeaponsAreThere) {
     const struct {
         const char *type, *weapons;

@@ -109,7 +109,7 @@ TEST(UnitDatabase, ErrorsNameThePlaceAndTheMendedFilesLoad) {
     EXPECT_EQ(LoadedChecksums, before);
 }
 
-TEST(UnitDatabase, TypesThatHostWithoutEndOrTurnIntoThemselvesEndTheLoad) {
+TEST(UnitDatabase, TypesThatLeadBackToThemselvesEndTheLoad) {
     RuleData data;
     data.Mod("Units/Units.txt", "[UNIT] \"Tank\" MODIFY Airway CanHostAircraft \"Fighter\" 1000000\n");
     EXPECT_THAT(data.Load(), HasSubstr("1000000 is out of range"));
@@ -118,10 +118,19 @@ TEST(UnitDatabase, TypesThatHostWithoutEndOrTurnIntoThemselvesEndTheLoad) {
     data.Mod("Units/Units.txt",
              "[UNIT] \"Tank\" MODIFY HighState \"Infantry\" [UNIT] \"Infantry\" MODIFY HighState \"Tank\"\n");
     EXPECT_THAT(data.Load(), AllOf(HasSubstr("Tank"), HasSubstr("Infantry")));
+    data.DropMod();
+    data.Mod("Units/Missiles.txt", "[MISSILE] \"TacticalMissile\" MODIFY Heads 3 \"TacticalMissile\"\n");
+    EXPECT_THAT(data.Load(), AllOf(HasSubstr("mod \"Test\""), HasSubstr("TacticalMissile carries TacticalMissile")));
+    data.Mod("Units/Missiles.txt",
+             "[MISSILE] \"TacticalMissile\" MODIFY Heads 3 \"CruiseMissile\" "
+             "[MISSILE] \"CruiseMissile\" MODIFY FakeHeads 1 \"TacticalMissile\"\n");
+    EXPECT_THAT(data.Load(), HasSubstr("TacticalMissile carries CruiseMissile"));
 }
 
-TEST(UnitDatabase, AnUnknownWordEndsTheFileAndIsLogged) {
+TEST(UnitDatabase, AnUnknownWordEndsTheFileAndIsLoggedAndAMistypedNumberEndsTheLoad) {
     RuleData data;
+    data.Mod("Units/Units.txt", "[UNIT] \"Tank\" MODIFY ProductionCost 16O\n");
+    EXPECT_THAT(data.Load(), AllOf(HasSubstr("mod \"Test\", 2)"), HasSubstr("16O")));
     data.Mod("Units/Units.txt", "Powr 3\n[UNIT] \"X\"\n");
     EXPECT_EQ(data.Load(), "");
     EXPECT_THAT(data.Warnings(), AllOf(HasSubstr("(Units/Units.txt of the mod \"Test\", 2)"), HasSubstr("Powr")));

@@ -455,9 +455,6 @@ KNOWN_SCREEN(StrikePlans) {
     tour.Tell("what the second one strikes", 30);
     tour.Click("Start Beta");
     tour.Wait(10);
-    tour.Tell("it asks, since some targets belong to nations at peace", 10);
-    tour.Click("Attack");
-    tour.Wait(10);
     tour.Tell("it strikes", 30);
     tour.Press(ALLEGRO_KEY_SPACE);
     tour.Wait(40);

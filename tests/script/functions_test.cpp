@@ -1,5 +1,6 @@
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/pause.h"
+#include "players/economy/economy.h"
 #include "players/economy/production.h"
 #include "players/offers.h"
 #include "rules/construction_items.h"
@@ -8,6 +9,7 @@
 #include "scripted_game.h"
 #include "state/relations.h"
 #include "units/orders/new_orders.h"
+#include "units/unit_place.h"
 
 namespace {
 
@@ -203,6 +205,17 @@ TEST(ScriptActions, AUnitThatIsCreatedAboardCanBeCommandedAtOnce) {
     }
 }
 
+TEST(ScriptActions, AnInvasionFleetBeginsOffAForeignCoast) {
+    ScriptedGame game;
+    game.Load(R"(DEFINE unit ship FOR BOTH
+        ship = CREATE_UNIT("LandingShip", @(0.5640, 0.3060)) CREATE_UNIT("Tank", ship)
+    END)");
+    game.Run(5);
+    const Unit& ship = *game.UnitsOf(0, "LandingShip").at(0);
+    EXPECT_FALSE(IsInSupplyArea(ship));
+    EXPECT_EQ(ship.Hosted.size(), 1u);
+}
+
 TEST(ScriptActions, AnExchangeOfWeaponsLoadsThemInBothWorldsAlsoWithARefill) {
     ScriptedGame game;
     for (WorldState* world : {referenceWorld, headWorld})
@@ -331,6 +344,20 @@ TEST(ScriptActions, ANationThatHasLostItsPeopleGivesUp) {
     EXPECT_EQ(game.Value("heard"), "{\"Adria\"}");
     leave(0.15);
     EXPECT_EQ(game.Value("heard"), "{\"Adria\", \"gave up\"}");
+}
+
+// Losses are measured against the people of the land that was a nation's from the beginning.
+TEST(ScriptActions, LandIsAssignedWithItsPeople) {
+    ScriptedGame game;
+    const auto percentOf = [](int player) {
+        return std::lround(100.0 * double(GetCityPopulations(true)[player]) / PlayerTable[player].ReferencePopulation);
+    };
+    game.Load(R"(DEFINE set all FOR BOTH all = FACTION_REGIONS(1) all -= GET_FIRST(all) ASSIGN_REGION(2, all) END)");
+    game.Run(200);
+    for (int player : {ScriptedGame::Adria, ScriptedGame::Anatolia}) {
+        EXPECT_TRUE(PlayerTable[player].Active);
+        EXPECT_EQ(percentOf(player), 100);
+    }
 }
 
 }  // namespace

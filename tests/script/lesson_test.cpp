@@ -134,6 +134,15 @@ TEST_F(Lesson, StepsWaitForEventsAndTime) {
     EXPECT_TRUE(allowed(TutorialControl::Journal));
 }
 
+TEST_F(Lesson, WhoLeavesItAtTheLastMessageIsNotPutIntoTheNext) {
+    ASSERT_EQ(Load("Action AllowKeyboard 1 Message 5107 Dim Action Load \"TUTORIAL/MISSION2/\" END"), "");
+    game.Press("Escape");
+    ASSERT_TRUE(game.RunUntil([] { return IsMessagePopupOpen() && !Shows(5107); }));
+    Confirm();
+    EXPECT_TRUE(game.RunUntil([] { return GameLoop.exitRequested; }));
+    EXPECT_EQ(NextTutorialMission, "");
+}
+
 TEST_F(Lesson, MovingAndFighting) {
     Begin("TUTORIAL/MISSION1/");
     ASSERT_TRUE(Comes(5100));
@@ -215,6 +224,20 @@ TEST_F(Lesson, TakingACity) {
     ASSERT_TRUE(Comes(5185, 4000));
     Confirm();
     EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION4/");
+}
+
+TEST_F(Lesson, AnOfferMayBeChangedInPlaceOfAnswered) {
+    Begin("TUTORIAL/MISSION4/");
+    const auto& hover = TheHud().diplomacy.hover;
+    ASSERT_TRUE(Comes(5140));
+    Confirm();
+    ASSERT_TRUE(Comes(5141));
+    game.Press("o");
+    ASSERT_TRUE(Comes(5142));
+    ClickAlong({400, 100}, {400, 1700}, [&] { return hover.player == 1; });
+    ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferIntelligence; });
+    ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == SendOfferButton; });
+    EXPECT_TRUE(Comes(5143));
 }
 
 TEST_F(Lesson, Diplomacy) {

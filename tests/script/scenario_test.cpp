@@ -79,7 +79,12 @@ class Gibraltar : public testing::Test {
         EXPECT_EQ(Mission("blockade").Status, MissionCompleted);
     }
 
-    bool WasReported(int text) { return std::ranges::count(reports, GetUIString(text)) == 1; }
+    // Alone, or with what was to be said at the same moment.
+    bool WasReported(int text) {
+        return std::ranges::count_if(reports, [&](const std::string& report) {
+                   return report.find(GetUIString(text)) != std::string::npos;
+               }) == 1;
+    }
 
     HeadlessGame game{"Scenario/NarrowSea/gibraltar.txt"};
     std::vector<std::string> reports;
@@ -122,6 +127,29 @@ TEST_F(Gibraltar, ItsScriptsHearOfAnEndThatTheMissionsBring) {
     ASSERT_TRUE(PlayUntil(IsOver, 2000));
     HeadWorldScope head;
     EXPECT_EQ(ScriptedGame::Value("n"), "1");
+}
+
+TEST_F(Gibraltar, IsLostByWhoIsBeatenWhileAnObjectiveIsOpen) {
+    ScriptedGame::Load("FOR BOTH MISSION \"beachhead\" SUCCESS END");
+    ScriptedGame::Run();
+    SurrenderPlayer(Gallia);
+    ASSERT_TRUE(PlayUntil(IsOver, 2000));
+    DecideGameOutcome();
+    EXPECT_EQ(GameEndState, GameLost);
+}
+
+TEST_F(Gibraltar, WhatScriptsSayIsRead) {
+    CloseMessagePopup();
+    ScriptedGame::Load("FOR BOTH MESSAGE \"One\" MESSAGE \"Two\" END");
+    ScriptedGame::Run();
+    EXPECT_EQ(MessagePopupState.text, "One\nTwo");
+    ShowNoticePopup("Leave?");
+    ScriptedGame::Load("FOR BOTH MESSAGE \"Three\" END");
+    ScriptedGame::Run();
+    EXPECT_EQ(MessagePopupState.text, "Leave?");
+    CloseMessagePopup();
+    ScriptedGame::Run();
+    EXPECT_EQ(MessagePopupState.text, "Three");
 }
 
 TEST_F(Gibraltar, IsLostByWaiting) {

@@ -1,5 +1,6 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "players/economy/statistics.h"
 #include "rules/explosions/explosion_type.h"
@@ -74,8 +75,8 @@ TEST_F(Arms, TroopsTakeWhatIsLeftUnguarded) {
         3000));
 }
 
-TEST_F(Arms, AlertCostsWork) {
-    Add("CommandPost", LocalPlayer, Near("Madrid", -60, 60));
+TEST_F(Arms, AlertCostsWorkAndEndsWithTheLastCommandPost) {
+    Unit& post = Add("CommandPost", LocalPlayer, Near("Madrid", -60, 60));
     const int level = int(Technologies.defcon.size()) - 1;
     auto output = [] {
         UpdatePlayerStatistics();
@@ -87,6 +88,12 @@ TEST_F(Arms, AlertCostsWork) {
     ASSERT_TRUE(Play([&] { return referenceWorld->players[LocalPlayer].DEFCONLevel == level; }, 2000));
     Play(60);
     EXPECT_NEAR(output() / before, 0.8f, 0.01f);
+
+    RequestDestroy(post);
+    ASSERT_TRUE(Play([&] { return referenceWorld->players[LocalPlayer].DEFCONLevel == 0; }, 2000));
+    Play(60);
+    EXPECT_NEAR(output() / before, 1, 0.01f);
+    EXPECT_EQ(headWorld->players[LocalPlayer].DEFCONLevel, 0);
 }
 
 TEST_F(Arms, AnAircraftNeedsABase) {

@@ -112,4 +112,17 @@ TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
     EXPECT_TRUE(Play([&] { return countMissiles() < before; }, 10'000));
 }
 
+TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
+    Stock(LocalPlayer, "TacticalMissile", 10);
+    Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 100, 0));
+    auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, int(otAttack), &UnitOrder::kind); };
+    for (int targets : {1, 2}) {
+        UnitOrder attack = InitUnitOrder(otAttack, CityNamed(targets == 1 ? "Paris" : "Moscow").Position);
+        attack.opt = OrderExact | OrderJoinsAttacks;
+        GiveOrder(truck, attack, true);
+        ASSERT_TRUE(Play([&] { return countTargets() == targets; }, 100));
+    }
+    EXPECT_TRUE(Play([&] { return countTargets() == 1; }, 9000));
+}
+
 }  // namespace

@@ -383,10 +383,7 @@ float Parser::ReadFloat() {
         TakePeeked(true);
         return static_cast<float>(*constant);
     }
-    if (!m_source) return 0;
-    std::string word(PeekWord());
-    TakePeeked(true);
-    LogWarning("%s Expected a number, found %s\n", Place().c_str(), word.c_str());
+    ReportUnexpected();
     return 0;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/technologies/tables.h"
 #include "state/player.h"
 #include "state/technology.h"
 
@@ -26,7 +27,7 @@ const ResearchTree::Cell* ResearchTree::Find(const Technology* technology) const
 
 bool ResearchTree::Belongs(const Technology& technology) const {
     return technology.points > 0 && !IsHiddenFrom(technology, m_player) &&
-           std::ranges::count(technology.types, m_branch, &TechnologyLink::technology) > 0;
+           std::ranges::count(technology.types, m_branch, &TechnologyLink::technology) > 0 && !IsRemoved(technology);
 }
 
 int ResearchTree::GetColumn(const Technology& technology) const {

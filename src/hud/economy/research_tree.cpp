@@ -162,7 +162,8 @@ class TreeView {
         auto show = [&](std::string_view text, int size, const Color& color) {
             WritePlate(box.CentreX(), box.Bottom() - LineHeight(size) / 2, text, size, color);
         };
-        if (BannedInCurrentWorld(technology) || (shop && shop->isForSale && !shop->isForSale(technology)))
+        if (BannedInCurrentWorld(technology) || !IsObtainable(technology, player) ||
+            (shop && shop->isForSale && !shop->isForSale(technology)))
             return show(GetUIString(UnavailableText), 1, PaletteWarning);
         if (const int64_t wait = MaxTicksUntilAvailable(technology); wait > 0)
             return show(FormatText(GetUIString(AvailableInText), FormatWait(wait, true)), 0, PaletteWarning);

@@ -19,12 +19,20 @@
 #include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/input.h"
+#include "units/hosting/awaited.h"
+#include "units/unit_queries.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum { SliderProductionText = 2001, ScienceText = 2003, ToFrontHintText = 2418, SeveralHintText = 2795 };
+enum {
+    SliderProductionText = 2001,
+    ScienceText = 2003,
+    ToFrontHintText = 2418,
+    SeveralHintText = 2795,
+    OrderedAnewText = 3935
+};
 
 // ---- The slider ----
 
@@ -114,6 +122,9 @@ void DescribeHoveredOrder(const OrderRun& run, const Box& scope) {
     FinishLayer();
     WritePlate(scope.CentreX(), scope.y - LineHeight(2) / 2, name, 2, PaletteTitle);
     if (IsShiftDown()) return;
+    if (const Unit* unit = FindWhoAwaits(item, LocalPlayer))
+        WriteHint(scope.CentreX(), scope.Bottom() + LineHeight(0),
+                  FormatText(GetUIString(OrderedAnewText), GetDisplayName(*unit)));
     float y = scope.CentreY() - LineHeight(0);
     if (IsHintShown(UsageCounter::CQShift)) WriteHint(scope.CentreX(), y, ToFrontHintText);
     if (run.count > 1 && !IsAltDown() && IsHintShown(UsageCounter::CQAlt))

@@ -70,7 +70,6 @@ enum {
     FirstLessonText = 3299,  // the later ones count down
 };
 
-constexpr char DemoFolder[] = "DEMO/";
 constexpr Color BackdropTint{0.45f, 0.45f, 0.45f, 1};
 
 // ---- What the buttons do ----

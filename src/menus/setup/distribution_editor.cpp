@@ -19,6 +19,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/pictures.h"
 #include "session/rule_editing.h"
+#include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "ui/timed_message.h"
 
@@ -185,6 +186,9 @@ void DistributionEditor::Draw() {
     if (m_mapStart) title = FormatText("%s    %s", GetUIString(ChooseForcesText), title);
     Box window = BeginWindow(MenuUnits(2640), 0.85f * WholeScreen().height, title);
     DrawButtons(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)));
+    if (m_mapStart && !CurrentMap->Description.empty())
+        DrawMenuText(window.TakeTop(MenuUnits(56), MenuUnits(16)), CurrentMap->Description, 4, PaletteText,
+                     TextAlign::Centre);
 
     ScratchResearch research(shop.Side());
     shop.Suppose(research);

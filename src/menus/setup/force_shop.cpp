@@ -41,8 +41,9 @@ std::vector<MissileType*> ForceShop::MissilesOnOffer() const {
     std::vector<MissileType*> offer;
     for (MissileType* type : MissileTypes()) {
         auto bought = std::ranges::find(lists.missiles, type, &MissileLoadEntry::type);
-        if (IsMissileTypeAvailable(*type, m_side) && GetProjectedValue(*type, ProductionCostProperty, m_side) > 0 &&
-            CanBeBuilt(*type, m_side) && (bought == lists.missiles.end() ? 0 : bought->Count) < type->MaxNumberToOrder)
+        if (!IsMissileBanned(m_setup, *type) && IsMissileTypeAvailable(*type, m_side) &&
+            GetProjectedValue(*type, ProductionCostProperty, m_side) > 0 && CanBeBuilt(*type, m_side) &&
+            (bought == lists.missiles.end() ? 0 : bought->Count) < type->MaxNumberToOrder)
             offer.push_back(type);
     }
     return offer;
@@ -87,5 +88,5 @@ bool ForceShop::BuyTechnology(Technology& technology) {
 
 void ForceShop::SellTechnology(const Technology& technology) {
     RemoveTechnologyLink(lists.technologies, &technology);
-    ValidateDistributionLists(lists, m_setup.DisabledTechnologies);
+    ValidateDistributionLists(lists, m_setup);
 }

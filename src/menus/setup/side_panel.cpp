@@ -43,6 +43,18 @@ void DrawLeader(SetupScreenState& state, Box place, const Player& player) {
     DrawMenuText(band, GetUIString(ChooseLeaderText), 3, PaletteHovered, TextAlign::Centre);
 }
 
+// With which the nation begins.
+int64_t CountPeople(const GameParameters& setup, const MapStatistics& sums, int side) {
+    if (!setup.EqualizePopulation || sums.population[side] == 0) return sums.population[side];
+    int64_t people = 0, nations = 0;
+    for (int other = 0; other < PlayerCount; other++)
+        if (PlayerTable[other].Active && sums.population[other] > 0) {
+            people += sums.population[other];
+            nations++;
+        }
+    return nations > 0 ? people / nations : 0;
+}
+
 void DrawSideFigures(Box& column, const GameParameters& setup, int side) {
     constexpr int Size = 3;
     const MapStatistics sums = SumMapStatistics(setup.Regions);
@@ -52,7 +64,7 @@ void DrawSideFigures(Box& column, const GameParameters& setup, int side) {
     line(SidePanelRegionsText, std::to_string(sums.regions[side]));
     line(CitiesText, std::to_string(sums.cities[side]));
     line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : sums.economy[side]));
-    line(PopulationText, FormatThousands(sums.population[side]));
+    line(PopulationText, FormatThousands(CountPeople(setup, sums, side)));
     column.TakeTop(MenuUnits(20));
     line(PointsLeftText, std::to_string(ShownPoints(setup.TotalPointsToDistribute - WorkingDistributionCost(setup))));
 }

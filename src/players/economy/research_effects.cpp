@@ -9,6 +9,7 @@
 #include "net/senders.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
+#include "rules/technologies/tables.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
@@ -277,15 +278,20 @@ void RefreshWeaponConfigVariants(const Technology& technology, int player) {
     });
 }
 
+// Groups have no progress of their own, and nobody finds what was removed.
+static bool IsInResearchTree(const Technology& technology, bool asRoot) {
+    return (technology.points > 0 || asRoot) && !IsRemoved(technology);
+}
+
 int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot) {
-    int count = technology.points > 0 || countRoot;
+    int count = IsInResearchTree(technology, countRoot);
     for (const TechnologyLink& link : technology.prerequisites)
         count += CountResearchTreeEntries(*link.technology, player, false);
     return count;
 }
 
 void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot) {
-    if (technology.points > 0 || writeRoot) {
+    if (IsInResearchTree(technology, writeRoot)) {
         stream.WriteUInt16(technology.uid);
         stream.WriteFloat(GetProgress(technology, player));
     }

@@ -54,12 +54,19 @@ int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipMapJob& job
     return oldOwner;
 }
 
+// Losses are measured against the people that a player had first.
+void GiveFromTheBeginning(City& city, int owner) {
+    const int before = std::exchange(city.OriginalOwner, owner);
+    if (before >= 0 && before < PlayerCount) PlayerTable[before].ReferencePopulation -= city.OriginalPopulation;
+    PlayerTable[owner].ReferencePopulation += city.OriginalPopulation;
+}
+
 void ChangeCities(const Region& region, bool setsOriginalOwner) {
     for (const auto& city : CurrentMap->Cities) {
         if (city->RegionIndex != region.Index) continue;
         if (region.IsOwned()) {
             SetCityOwner(*city, region.Owner);
-            if (setsOriginalOwner) city->OriginalOwner = region.Owner;
+            if (setsOriginalOwner) GiveFromTheBeginning(*city, region.Owner);
             continue;
         }
         auto left = std::lround(static_cast<float>(city->OriginalPopulation) * CurrentMap->RegionDestructionThreshold);

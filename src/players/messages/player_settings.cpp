@@ -203,7 +203,8 @@ bool ResearchQueue::Allows(int sender) {
 
 // The head world knows better how far its research has come: what it has finished or banned since is asked for no more.
 // Each technology goes out with all that leads to it, so it stands in the queue once.
-void ResearchQueue::Answer(const MessageSender&) {
+void ResearchQueue::Answer(const MessageSender& sender) {
+    if (!sender.remote) Allows(player);  // out of reach for the host is what others can't have either
     std::vector<Technology*>& research = StateOf(player).CurrentResearch;
     research.clear();
     for (Technology* wanted : queue)

@@ -444,13 +444,13 @@ void ReadMissileDefinition(Parser& reader) {
     std::string name = ReadDefinitionName(reader);
     bool modify = reader.MatchKeyword("MODIFY");
     MissileType* type = FindMissileTypeByName(name, false);
-    if (type && modify) {
-        ReadBody(reader, *type);
-        return;
-    }
     bool isNew = !type;
     if (isNew) type = &NewMissileType(name);
     places.insert_or_assign(type, DefinitionPlace(reader));
+    if (!isNew && modify) {
+        ReadBody(reader, *type);
+        return;
+    }
     ReadAfresh(reader, *type);
     CheckComplete(*type, !modify);
     if (type->LoadFailed)
@@ -499,7 +499,19 @@ void DeriveTurnSpeed(MissileType& type) {
     if (usableRange < 0.5f * type.Range) FatalError("Turn speed too slow %s\n", type.Name.c_str());
 }
 
+// One that carries its own missile would divide for ever.
+void CheckWarheads(const MissileType& type) {
+    std::vector<const MissileType*> carriers{&type};
+    for (size_t i = 0; i < carriers.size(); i++)
+        for (const MissileType* head : {carriers[i]->HeadsType, carriers[i]->FakeHeadsType}) {
+            if (head == &type)
+                FatalError("Warheads lead in a circle: %s carries %s\n", carriers[i]->Name.c_str(), type.Name.c_str());
+            if (head && !std::ranges::count(carriers, head)) carriers.push_back(head);
+        }
+}
+
 void FinishLoading(MissileType& type) {
+    CheckWarheads(type);
     if (type.DrawSize == 0) type.DrawSize = type.AbstractDrawSize != 0 ? type.AbstractDrawSize : type.ModelDrawSize;
     if (type.ModelDrawSize == 0) type.ModelDrawSize = type.DrawSize;
     if (type.AbstractDrawSize == 0) type.AbstractDrawSize = type.DrawSize;

@@ -157,6 +157,7 @@ static void RemoveTechnology(Technology& technology) {
         std::erase(*list, &technology);
     Technologies.removed.insert(Technologies.removed.begin(), {&technology, technology.points});
     technology.points = RemovedPoints;
+    technology.canBeResearched = false;
     UnregisterTechnology(technology);
 }
 

@@ -38,10 +38,13 @@ void RegisterTechnology(Technology& technology) {
     TechnologiesByUID[technology.uid] = &technology;
 }
 
+bool IsRemoved(const Technology& technology) {
+    return std::ranges::find(Technologies.removed, &technology, &TechnologyLink::technology) !=
+           Technologies.removed.end();
+}
+
 void UnregisterTechnology(Technology& technology) {
-    bool isRemoved =
-        std::ranges::find(Technologies.removed, &technology, &TechnologyLink::technology) != Technologies.removed.end();
-    if (!isRemoved) TechnologiesByName.erase(InCapitals(technology.name));
+    if (!IsRemoved(technology)) TechnologiesByName.erase(InCapitals(technology.name));
     if (technology.uid < TechnologiesByUID.size()) TechnologiesByUID[technology.uid] = nullptr;
 }
 

@@ -12,3 +12,4 @@ Technology& NewTechnology(std::string_view name);
 void RegisterTechnology(Technology& technology);
 // It is found by UID no longer, and by name only when it is on the list of removed ones.
 void UnregisterTechnology(Technology& technology);
+bool IsRemoved(const Technology& technology);  // by a later definition, though others may still name it

@@ -537,10 +537,17 @@ void CompleteDefinition(UnitType& type) {
     if (&type != CityUnitType) CompletePictures(type);
 }
 
+// Cities don't fire.
+void ReportCityWeapons(Parser& reader) {
+    for (const char* word : {"Weapon", "Config", "CanStoreMissiles"})
+        if (reader.MatchKeyword(word, false)) ReportIdleWord(reader, std::string(word) + " of a city");
+}
+
 }  // namespace
 
 void ReadUnitBody(Parser& reader, UnitType& type) {
     while (true) {
+        if (&type == CityUnitType) ReportCityWeapons(reader);
         if (reader.SkipConditionals() || UnitValuesFormat().ReadOne(reader, type) ||
             UnitBehaviourFormat().ReadOne(reader, type) || UnitRulesFormat().ReadOne(reader, type) ||
             UnitHostingFormat().ReadOne(reader, type) || UnitLooksFormat().ReadOne(reader, type))

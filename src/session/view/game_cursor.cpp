@@ -138,10 +138,11 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otGoto:
         case otPatrolPoint:
             if (several) return CursorSelectPath;
-            ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
             if (TurnsBackFrom(unit, order))
                 ShowWarning(GetUIString(TurnsBackText));
-            else if (order.kind == otGoto && CannotReturnFrom(unit, order.point))
+            else
+                ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
+            if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturnFrom(unit, order.point))
                 ShowWarning(GetUIString(NoReturnText));
             if (const std::string closed = ExplainClosedLand(unit, order.point); !closed.empty()) ShowWarning(closed);
             return order.target ? CursorReturn : CursorSelectPath;

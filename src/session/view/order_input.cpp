@@ -43,7 +43,7 @@ namespace {
 constexpr float MapWidthKm = 40960;
 
 std::list<OrderPreview> Previews;
-std::string NoPreview;             // why there is none
+std::string NoPreview;  // why there is none
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {

@@ -13,6 +13,7 @@
 #include "graph/sound.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
+#include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
@@ -42,6 +43,7 @@
 #include "units/unit_place.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
+#include "warplan/view/plan_panels.h"
 
 namespace {
 
@@ -191,7 +193,7 @@ void PlaceUnitsAtCursor() {
 }
 
 int GetPlacementCursorShape() {
-    if (GetPlacementType()) return -1;
+    if (GetPlacementType() || IsMouseOverSpeedDial() || IsPlanStripHovered() || IsGroupListUnderMouse()) return -1;
     // Finding out takes walks over all units: under a resting mouse the answer holds for a moment.
     constexpr int64_t HoldingTicks = 10;
     static std::tuple<ScreenPoint, const UnitType*, const Unit*, int64_t> asked;

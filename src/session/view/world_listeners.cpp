@@ -56,7 +56,7 @@ void ShowNewUnit(Unit& unit, bool inFormation) {
         unit.Selected = false;
         return;
     }
-    SelectUnitAndShow(unit, arrival == Arrival::PlacedByHand, false);
+    SelectUnitAndShow(unit, false, arrival == Arrival::PlacedByHand);
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }
 

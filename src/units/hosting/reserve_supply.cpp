@@ -23,6 +23,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/awaited.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
@@ -166,6 +167,19 @@ void OrderMissilesAhead(const Unit& unit, MissileType& type, bool showMessage) {
     if (showMessage) Happened.missilesOrdered();
 }
 
+int32_t CountOf(const MissileList& list, const MissileType* type) {
+    const auto entry = std::ranges::find(list, type, &MissileLoadEntry::type);
+    return entry == list.end() ? 0 : entry->Count;
+}
+
+// How many of what is ordered the unit waits for.
+int32_t CountAwaited(const Unit& unit, const ConstructionItem& item) {
+    if (item.unitType) return unit.State & WaitsForGuests ? SumUnitTypeCount(GetShortfall(unit), item.unitType) : 0;
+    MissileList missing;
+    if (unit.State & WaitsForMissiles) CollectMissingStock(unit, missing);
+    return CountOf(missing, item.missileType);
+}
+
 }  // namespace
 
 void DismissExcessGuests(Unit& host) {
@@ -257,6 +271,19 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
             RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed, allWaiting);
     }
     if (PlayerTable[unit.Owner].WarPlanCounters.PendingConstructionAppends < 1) OrderMissiles(unit.Owner, missing);
+}
+
+const Unit* FindWhoAwaits(const ConstructionItem& item, int player) {
+    const PlayerWorldState& state = GetCurrentWorld()->players[player];
+    const Unit* first = nullptr;
+    int32_t toCome = item.unitType ? -SumUnitTypeCount(state.AvailableUnits, item.unitType)
+                                   : -CountOf(state.AvailableMissiles, item.missileType);
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (const int32_t awaited = node.unit->Owner == player ? CountAwaited(*node.unit, item) : 0; awaited > 0) {
+            toCome += awaited;
+            if (!first) first = node.unit;
+        }
+    return toCome < CountOrdered(state.Construction, item.unitType, item.missileType) ? nullptr : first;
 }
 
 void RequestResupply(Unit& unit, bool showMessage) {

@@ -65,6 +65,8 @@ class FuelOfStep {
     float m_least = 0;
 };
 
+constexpr int32_t FormRequests = NotifyStateDown | NotifyStateUp;
+
 void RequestStateOrder(Unit& unit, int order) {
     if (order == ToLowStateOrder) unit.NotifyFlags |= NotifyStateDown;
     if (order == ToHighStateOrder) unit.NotifyFlags |= NotifyStateUp;
@@ -249,10 +251,13 @@ bool OrderWalk::RunAttack(OrderPosition order) {
     } else {
         const bool isUnit = order->target && !order->target->City;
         const bool isFirst = !outcome.attacked, engages = unit.Engaging;
+        const int32_t asked = unit.NotifyFlags & FormRequests;
         done =
             isUnit ? StepAttackOnUnit(unit, *order, dt, withinRange) : StepAttackOnPlace(unit, *order, dt, withinRange);
         // A world that still awaits the way to the first target is at the next one already.
         if (!isFirst) unit.Engaging = engages;
+        // Nor does a launcher pack up for the next target before it has fired at the first one.
+        if (!isFirst && !MovesByItself(*unit.Type)) unit.NotifyFlags = (unit.NotifyFlags & ~FormRequests) | asked;
         outcome.attackedUnit = isUnit ? order->target : nullptr;
     }
     outcome.attacked = true;
@@ -292,6 +297,8 @@ bool OrderWalk::RunStateSwitch(UnitOrder& order) {
     if (order.compl_ < 0) {
         order.compl_ = 0;
         if (next && decides) ChangeType(unit, next);
+        // Its next target may have set it on its way already, and whoever is under way doesn't fire.
+        if (!MovesByItself(*unit.Type)) StopWhereItIs(unit);
         return true;
     }
     bool moves = MovesByItself(*unit.Type) && HasAttackOnMove(*unit.Type, unit.Owner);

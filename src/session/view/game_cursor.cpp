@@ -51,6 +51,7 @@ enum {
     CityAtPeaceText = 3736,
     RelocationText = 3742,
     LandTroopsText = 3746,
+    HitsBesiegersText = 3780,
     TurnsBackText = 3810,
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
@@ -75,12 +76,24 @@ int Refuse(std::string_view reason) {
     return CursorDisabled;
 }
 
+// Whose troops besiege the city and would be hit with it; -1 for nobody's.
+int FindBesiegingPartner(const Unit* target) {
+    if (!target || !target->City) return -1;
+    for (const UnitRefNode& besieger : target->PotentialBlockers) {
+        const int owner = besieger.unit ? besieger.unit->Owner : -1;
+        if (owner >= 0 && IsAlliedWith(LocalPlayer, owner) && !IsPermanentAllyOf(LocalPlayer, owner)) return owner;
+    }
+    return -1;
+}
+
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
     std::string words = FormatPeaceCountdownText();
-    if (BeginsWar(target))
-        words += (words.empty() ? "" : ". ") +
-                 FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName);
+    auto add = [&](int text, int player) {
+        words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
+    };
+    if (BeginsWar(target)) add(MeansWarText, target->Owner);
+    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
 }
 

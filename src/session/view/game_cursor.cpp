@@ -120,16 +120,18 @@ std::string ExplainTaking(const Unit& target) {
 }
 
 // What the unit that is launched can do at its destination.
-int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route) {
+int DescribeLaunch(const OrderPreview& preview) {
+    const Unit& host = *preview.unit;
+    const UnitOrder& order = preview.orders.back();
     const Unit& subject = *order.subject;
     const Unit* target = order.target;
-    ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, route));
-    ShowTime(ArrivalText, EstimateRouteTicks(host, subject, route));
+    ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
+    ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
                          IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(target);
-    if (const std::string closed = ExplainClosedLand(subject, order.point); !closed.empty()) ShowWarning(closed);
+    if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
     if (carriesTroops && !(order.opt & OrderNestedLaunch)) CursorTooltip.line3 = GetUIString(LandTroopsText);
@@ -171,7 +173,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otFollow:
             return CursorFollow;
         case otLaunchAircraft:
-            return several ? CursorLaunch : DescribeLaunch(unit, order, preview.route);
+            return several ? CursorLaunch : DescribeLaunch(preview);
         case otStateUp:
             return CursorSurface;
         case otStateDown:

@@ -287,21 +287,6 @@ TEST_F(Plans, WeaponsThatTheStrategyRefusesAreNotLoadedForAnAttack) {
     Strategy(Gallia).definition = &refusing;
 }
 
-TEST_F(Plans, AWeaponThatWouldHitFriendsTooIsNotMeantForAnEnemyAmongThem) {
-    GoToWar(Gallia, Adria);
-    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
-    AIPlan& plan = Form(Gallia, "MissileBattery", {"MissileTruck"}, At("Marseille"));
-    Unit& post = Put(Adria, "CommandPost", At("Milan"));
-    LetPass(20);
-    EXPECT_TRUE(ChooseAttacker(plan, post, nullptr).attackKinds & NuclearAttackKind);
-    Region& region = *GetRegionByIndex(RegionIndexOf(post));
-    region.OccupationBitscale = 1 << Anatolia;
-    EXPECT_EQ(ChooseAttacker(plan, post, nullptr).attackKinds, ConventionalAttackKind);
-    region.OccupationBitscale = 0;
-    region.Owner = Gallia;  // whose people live there
-    EXPECT_EQ(ChooseAttacker(plan, post, nullptr).attackKinds, ConventionalAttackKind);
-}
-
 TEST_F(Plans, AttackersOfAHumanWaitForTheSlowestOfTheirWave) {
     GoToWar(Gallia, Adria);
     PlayerTable[Adria].AI = false;

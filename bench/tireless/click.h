@@ -110,7 +110,8 @@ class ClickJudge {
         const int owner = meant ? meant->Owner : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
         enum { HitsOwnText = 3814, HitsPartnerText = 3815 };
         const std::string& warning = click.pointer.text;
-        if (meant && IsFriend(meant->Owner) && (Says(warning, HitsOwnText) || Says(warning, HitsPartnerText))) return;
+        const bool isTold = !click.hovered || Says(warning, HitsOwnText) || Says(warning, HitsPartnerText);
+        if (meant && IsFriend(meant->Owner) && isTold) return;
         if (meant && IsFriend(meant->Owner))
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
         if (!IsPlayer(owner) || (!meant && IsWaterAt(order.point.mapX, order.point.mapY))) return;

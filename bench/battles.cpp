@@ -53,11 +53,15 @@ class Army {
         for (const MissileLoadEntry& built : hasMissiles ? ListPaidMissiles(type, owner) : MissileList())
             for (WorldState* world : {referenceWorld, headWorld})
                 AddMissilesToList(world->players[owner].AvailableMissiles, built.type, count * built.Count);
+        // Troops stand in a ring around their leader, ships side by side.
         const Vec3 north = PerpendicularAxis(place.vector, {0, 0, 1});
-        for (int i = 0; i < count; i++) {  // a leader with a ring around it, as groups stand
-            const Vec3 course = RotateVec3Copy(north, place.vector, 2 * Pi * float(i) / float(std::max(1, count - 1)));
-            const GlobePoint beside(RotateVec3Copy(place.vector, course, type.FollowRadius * Pi / 3 / 1500));
-            m_units.push_back(&RequestUnit(NewUnit(&type, owner, nullptr), i == 0 ? place : beside));
+        for (int i = 0; i < count; i++) {
+            const bool ship = type.UnitClass == NavalClass;
+            const float turn = ship ? 0 : 2 * Pi * float(i) / float(std::max(1, count - 1));
+            const float km = ship ? 3 * float(i) : i == 0 ? 0 : 23;
+            const Vec3 course = RotateVec3Copy(north, place.vector, turn);
+            const GlobePoint beside(RotateVec3Copy(place.vector, course, km * RadiansPerKm));
+            m_units.push_back(&RequestUnit(NewUnit(&type, owner, nullptr), beside));
         }
         while (!std::ranges::all_of(m_units, [](const Unit* unit) { return IsInReferenceWorld(*unit); }))
             RunHeadlessFrame();

@@ -110,15 +110,16 @@ class ClickJudge {
         const int owner = meant ? meant->Owner : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
         enum { HitsOwnText = 3814, HitsPartnerText = 3815 };
         const std::string& warning = click.pointer.text;
-        if (meant && IsFriend(meant->Owner) && (Says(warning, HitsOwnText) || Says(warning, HitsPartnerText))) return;
+        const bool isTold = !click.hovered || Says(warning, HitsOwnText) || Says(warning, HitsPartnerText);
+        if (meant && IsFriend(meant->Owner) && isTold) return;
         if (meant && IsFriend(meant->Owner))
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
         if (!IsPlayer(owner) || (!meant && IsWaterAt(order.point.mapX, order.point.mapY))) return;
         const std::string what = PlayerTable[owner].ResolvedName + type + " after " + click.how;
         if (HasTreaty(owner))
             Complain("attacks in spite of a treaty", what);
-        else if (IsAtPeaceWith(LocalPlayer, owner))
-            Complain("attacks who is at peace, and doesn't ask", what);
+        else if (constexpr int MeansWarText = 3515; IsAtPeaceWith(LocalPlayer, owner) && !Says(warning, MeansWarText))
+            Complain("attacks who is at peace, and nothing said so", what);
     }
     static const Unit* FindAt(const GlobePoint& point) {
         constexpr float nearKm = 3;

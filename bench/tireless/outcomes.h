@@ -64,7 +64,8 @@ class Outcomes {
     void Note(const Click& click) {
         for (const auto& [unit, order] : click.given) {
             m_lastOrder[unit->UID] = "click " + std::to_string(TheComplaints.click) + " " + click.how;
-            if (order.opt & OrderLaunchWaypoint && order.kind == otLaunchAircraft) continue;
+            // Whoever carries the one that is sent may stay aboard.
+            if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
             m_promises.push_back({.how = click.how,
                                   .unit = unit->UID,
                                   .target = GetUnitUIDOrZero(order.target),

@@ -28,6 +28,7 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/player_kind.h"
+#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
@@ -211,6 +212,16 @@ void LetScriptsSpeak(int) {
     for (const auto& say : std::exchange(ScriptsWait, {})) say();
 }
 
+// Whoever bombs a city that a partner besieges hits him too.
+void TellOfTreason(int attacker, int victim) {
+    constexpr int WeHitPartnerText = 3781, PartnerHitUsText = 3782;
+    if (InHeadWorld() || !IsAlliedWith(attacker, victim)) return;
+    if (attacker == LocalPlayer)
+        NoteInJournal(FormatText(GetUIString(WeHitPartnerText), hudkit::NameOf(PlayerTable[victim])));
+    else if (victim == LocalPlayer)
+        NoteInJournal(FormatText(GetUIString(PartnerHitUsText), hudkit::NameOf(PlayerTable[attacker])));
+}
+
 }  // namespace
 
 void TellOfSurrenders() {
@@ -234,6 +245,7 @@ void ListenForWorldNotices() {
     });
     Happened.peopleKilled.Tell(TellWhoStruck);
     Happened.unitKilled.Tell(TellOfNuclearDeath);
+    Happened.allyStruck.Tell(TellOfTreason);
     Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);

@@ -153,7 +153,7 @@ class MouseBlock {
 
 bool WriteSave(const std::string& folder, const std::string& name, bool multiplayer) {
     AwaitAutoSave();
-    RunPendingTicks();  // the player's last orders are in them
+    CatchUpWithHeadWorld();
     const bool saved = BeginSave(folder, name, multiplayer)();
     if (!saved) ShowWriteFailure(folder);
     return saved;

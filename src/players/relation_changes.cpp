@@ -72,16 +72,21 @@ void BeginPartnership(const Pair& pair) {
     Happened.partnershipBegan(pair.first, pair.second);
 }
 
-// Allies of an ally are allies. These pairs only follow: nothing else happens for them.
+// Allies of an ally are allies. These pairs only follow: but for the end of their wars nothing happens for them.
 void ExtendToAlliesOfAllies() {
     auto relation = [](int player, int other) { return StateOf(player).Relations[other]; };
+    auto raise = [&](const Pair& pair, int level) {
+        const bool fought = relation(pair.first, pair.second) == RelationWar;
+        pair.Set(&PlayerWorldState::Relations, level);
+        if (fought) pair.BothWays(ApplyPeaceToForces);
+    };
     for (int i = 0; i < PlayerCount; i++)
         for (int j = 0; j < PlayerCount; j++)
             for (int k = 0; k < PlayerCount; k++) {
                 if (i == j || i == k || j == k) continue;
                 for (int level : {RelationPartnership, RelationAlliance})
                     if (relation(j, i) >= level && relation(k, i) >= level && relation(j, k) < level)
-                        Pair{j, k}.Set(&PlayerWorldState::Relations, level);
+                        raise({j, k}, level);
             }
 }
 

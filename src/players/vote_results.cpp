@@ -81,10 +81,8 @@ void CarryOut(const DiplomaticVote& vote) {
         case VoteLengthenPeace:
         case VoteShortenPeace:
         case VoteLengthenNoNukes:
-        case VoteShortenNoNukes: {
-            bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
-            return TellOrAsk(VoteResolution{vote.type, byIndex ? Durations[vote.subject] : vote.subject});
-        }
+        case VoteShortenNoNukes:
+            return TellOrAsk(VoteResolution{vote.type, GetProposedTicks(vote)});
         default:
             return TellOrAsk(VoteResolution{vote.type, vote.subject});
     }
@@ -171,6 +169,11 @@ void CountExtension(int MapSettings::*counter) {
 }
 
 }  // namespace
+
+int32_t GetProposedTicks(const DiplomaticVote& vote) {
+    const bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
+    return byIndex ? Durations[vote.subject] : vote.subject;
+}
 
 void ConcludeVote(const DiplomaticVote& vote) {
     const bool passed = vote.HasPassed();

@@ -9,9 +9,7 @@
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
-#include "state/count_limits.h"
 #include "state/map/map_struct.h"
-#include "world/scenario_info.h"
 
 namespace {
 
@@ -127,70 +125,6 @@ void FitSideDistribution(const GameParameters& setup, int side, DistributionList
     while (std::trunc(2 * ComputeDistributionCost(lists, side, granted)) >
            std::round(2 * setup.TotalPointsToDistribute))
         if (!RemoveFirst(lists.technologies) && !RemoveFirst(lists.units) && !RemoveFirst(lists.missiles)) break;
-}
-
-namespace {
-
-// Something that can be had piece by piece, and how much of it the map's lists have.
-struct Offer {
-    int32_t* count;
-    int32_t listed;
-    float price;
-
-    float ShareWithOneMore() const { return float(*count + 1) / float(listed); }
-};
-
-template <class List>
-void AddOffers(std::vector<Offer>& offers, List& list, int32_t List::value_type::*count, auto&& priceOf) {
-    for (auto& entry : list)
-        if (int32_t listed = std::exchange(entry.*count, 0); listed > 0)
-            offers.push_back({&(entry.*count), listed, priceOf(*entry.type)});
-}
-
-}  // namespace
-
-DistributionLists BuyMapForces(const GameParameters& setup, int side) {
-    DistributionLists lists = GetMapDefaultLists();
-    const float points = setup.TotalPointsToDistribute;
-    // A scenario's lists are what its nations have; the points are the player's.
-    if (!CurrentMap || CurrentMap->ScenarioInfo) {
-        FitSideDistribution(setup, side, lists);
-        return lists;
-    }
-    ValidateDistributionLists(lists, setup);
-    // Research is had whole or not at all. Where all isn't to be had, it leaves half of the points to the forces.
-    TechnologyLinkList& research = lists.technologies;
-    auto paid = [&](const TechnologyLink& link) { return !IsGrantedAtTechLevel(*link.technology, setup.TechLevel); };
-    auto costOfResearch = [&] {
-        float cost = 0;
-        for (const TechnologyLink& link : research)
-            if (paid(link)) cost += GetDistributionCost(*link.technology, side, {});
-        return cost;
-    };
-    const float forces = ComputeDistributionCost({lists.units, lists.missiles, {}}, side);
-    while (costOfResearch() + forces > points + 0.5f && costOfResearch() > points / 2) {
-        research.erase(std::next(std::find_if(research.rbegin(), research.rend(), paid)).base());
-        ValidateDistributionLists(lists, setup);
-    }
-
-    float left = points + 0.5f - costOfResearch();
-    std::vector<Offer> offers;
-    AddOffers(offers, lists.units, &UnitTypeCountNode::count,
-              [side](const UnitType& type) { return GetDistributionCost(type, side); });
-    AddOffers(offers, lists.missiles, &MissileLoadEntry::Count,
-              [](const MissileType& type) { return GetDistributionCost(type); });
-    for (;;) {
-        std::erase_if(offers, [left](const Offer& offer) {
-            return offer.price > left || *offer.count >= (offer.price > 0 ? MostInReserve : offer.listed);
-        });
-        if (offers.empty()) break;
-        Offer& next = *std::ranges::min_element(offers, {}, &Offer::ShareWithOneMore);
-        ++*next.count;
-        left -= next.price;
-    }
-    std::erase_if(lists.units, [](const UnitTypeCountNode& entry) { return entry.count < 1; });
-    std::erase_if(lists.missiles, [](const MissileLoadEntry& entry) { return entry.Count < 1; });
-    return lists;
 }
 
 ScratchResearch::ScratchResearch(int player) : m_player(player), m_localPlayer(std::exchange(LocalPlayer, player)) {

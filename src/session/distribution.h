@@ -25,8 +25,6 @@ void ValidateDistributionLists(DistributionLists& lists, const GameParameters& s
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists);
 
 DistributionLists GetMapDefaultLists();  // empty without a map
-// What the set-up's points buy of the map's lists: all of it, the same share of everything, or the same again.
-DistributionLists BuyMapForces(const GameParameters& setup, int side);
 bool IsGrantedAtTechLevel(const Technology& technology, int level);
 bool IsMissileBanned(const GameRules& rules, const MissileType& type);
 // The value of the technology's first entry, 0 without one.

@@ -1,5 +1,6 @@
 #include "session/game_end.h"
 
+#include <algorithm>
 #include <bit>
 #include <ctime>
 
@@ -147,4 +148,10 @@ void EndGameAndSaveReplay() {
 
 void RunPendingTicks() {
     while (CanAdvanceReferenceWorld()) StepReferenceTick();
+}
+
+void CatchUpWithHeadWorld() {
+    if (headWorld && !IsNetworkGame() && !Session.PauseBarrierActive)
+        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, headWorld->tick);
+    RunPendingTicks();
 }

@@ -19,4 +19,5 @@ bool IsLastHumanPlayer();
 bool AreAllPlayersAllied(bool singleSideCounts);
 void LeaveNetworkGameOnClose();  // the window is being closed
 void ShowNetworkLeaveMessage();
-void RunPendingTicks();  // the reference world goes as far as it may
+void RunPendingTicks();       // the reference world goes as far as it may
+void CatchUpWithHeadWorld();  // while that one rests: then the shown world has the player's last orders

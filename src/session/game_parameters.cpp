@@ -210,7 +210,10 @@ void GameParameters::FitWorkingToRules() {
     FitSideDistribution(*this, std::clamp(SelectedSide, 0, Sides - 1), Working);
 }
 
-void GameParameters::ResetSideToMapDefaults(int side) { Side.at(side) = BuyMapForces(*this, side); }
+void GameParameters::ResetSideToMapDefaults(int side) {
+    Side.at(side) = GetMapDefaultLists();
+    ValidateSide(side);
+}
 
 void GameParameters::ValidateSide(int side) { FitSideDistribution(*this, side, Side.at(side)); }
 

@@ -49,11 +49,9 @@ static void RoundTimes(GameRules& rules) {
 }
 
 void ChooseTechLevel(GameParameters& setup, int level) {
-    // What was affordable stays so.
-    const DistributionLists lists = GetMapDefaultLists();
-    const float before = ComputeDistributionCost(lists, setup.SelectedSide);
-    setup.SetTechLevel(level);
-    if (before > 0) setup.TotalPointsToDistribute *= ComputeDistributionCost(lists, setup.SelectedSide) / before;
+    setup.ApplyTechLevel(setup.TechLevel = level);
+    if (const int side = setup.SelectedSide; side >= 0)
+        setup.TotalPointsToDistribute = ComputeDistributionCost(setup.Side.at(side), side);
     setup.FitWorkingToRules();
 }
 

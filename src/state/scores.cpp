@@ -1,7 +1,9 @@
 #include "state/scores.h"
 
+#include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/relations.h"
 #include "state/world_events.h"
 
 void AddScore(int player, float points) {
@@ -14,7 +16,11 @@ static const MapSettings& ScoreRules() {
     return CurrentMap ? *CurrentMap : normal;
 }
 
-void AddKillScore(int player, float share) { AddScore(player, share * 2000 * ScoreRules().ScoreByKillCoeff); }
+void AddKillScore(const City& city, int player, float share) {
+    if (city.OriginalOwner == player) return;
+    if (IsPermanentAllyOf(city.Owner, player)) share = -share;
+    AddScore(player, share * 2000 * ScoreRules().ScoreByKillCoeff);
+}
 void AddLossScore(int player, float share) { AddScore(player, -share * 1000 * ScoreRules().ScoreByLossCoeff); }
 
 void AddPollutionScore(int player, float pollution) {

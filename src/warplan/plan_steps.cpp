@@ -68,7 +68,10 @@ void FinishPlansAtGameEnd() {
 }
 
 void StopPlansAgainstPlayer(int player) {
-    auto aimsAtPlayer = [&](const auto& subPlan) { return subPlan->GetTargetPlayerMask() >> player & 1; };
+    // Whoever was an enemy until now: the relation has changed already.
+    auto aimsAtPlayer = [&](const auto& subPlan) {
+        return subPlan->IncludeEnemies || subPlan->EnemyBitscale >> player & 1;
+    };
     for (StrategicPlan* plan : ThePlans.List())
         if (std::ranges::any_of(plan->SubPlans, aimsAtPlayer)) plan->StopAll(true);
 }

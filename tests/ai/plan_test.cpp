@@ -228,6 +228,26 @@ TEST_F(Plans, ACityIsWorthAsMuchAsThePeopleWhoStillLiveThere) {
     }
 }
 
+// Submarines have a raster of their own, in which the coast is another.
+TEST_F(Plans, ASubmarineLeavesACoastThatIsLandForShips) {
+    const GlobePoint sea(At("Barcelona").mapX + 250.0f / 40960, At("Barcelona").mapY);
+    const int ships = GetConnectionAreaAtPoint(sea, WaterLayer),
+              submarines = GetConnectionAreaAtPoint(sea, SubmergedLayer);
+    std::optional<GlobePoint> shore;
+    for (int column = -400; column < 400 && !shore; column++)
+        for (int row = -200; row < 200 && !shore; row++) {
+            const GlobePoint place(sea.mapX + float(column) / 4096, sea.mapY + float(row) / 4096);
+            if (GetConnectionAreaAtPoint(place, WaterLayer) != ships &&
+                GetConnectionAreaAtPoint(place, SubmergedLayer) == submarines)
+                shore = place;
+        }
+    ASSERT_TRUE(shore);
+    AIPlan& plan = Form(Gallia, "HunterSubmarine", {"AttackSubmarine"}, *shore);
+    EXPECT_EQ(MoveUnitTowards(plan, sea), MoveResult::Ordered);
+    LetPass(300);
+    EXPECT_GT(Km(*plan.Leader, *shore), 1);
+}
+
 TEST_F(Plans, MinesAreLaidInTheWaterBesideTheBase) {
     const GlobePoint& port = At("Marseille");
     Put(Gallia, "NavalBase", port);
@@ -265,21 +285,6 @@ TEST_F(Plans, WeaponsThatTheStrategyRefusesAreNotLoadedForAnAttack) {
     EXPECT_NE(attackWith(refusing), "Biological");
     EXPECT_EQ(attackWith(unscrupulous), "Biological");
     Strategy(Gallia).definition = &refusing;
-}
-
-TEST_F(Plans, AWeaponThatWouldHitFriendsTooIsNotMeantForAnEnemyAmongThem) {
-    GoToWar(Gallia, Adria);
-    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
-    AIPlan& plan = Form(Gallia, "MissileBattery", {"MissileTruck"}, At("Marseille"));
-    Unit& post = Put(Adria, "CommandPost", At("Milan"));
-    LetPass(20);
-    EXPECT_TRUE(ChooseAttacker(plan, post, nullptr).attackKinds & NuclearAttackKind);
-    Region& region = *GetRegionByIndex(RegionIndexOf(post));
-    region.OccupationBitscale = 1 << Anatolia;
-    EXPECT_EQ(ChooseAttacker(plan, post, nullptr).attackKinds, ConventionalAttackKind);
-    region.OccupationBitscale = 0;
-    region.Owner = Gallia;  // whose people live there
-    EXPECT_EQ(ChooseAttacker(plan, post, nullptr).attackKinds, ConventionalAttackKind);
 }
 
 TEST_F(Plans, AttackersOfAHumanWaitForTheSlowestOfTheirWave) {

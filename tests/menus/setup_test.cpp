@@ -100,7 +100,7 @@ TEST_F(GameSetup, TheMapDecidesOnlyWhatItGives) {
     setup.ApplyMapSettings();
     EXPECT_EQ(std::tuple(setup.TimeToFinish, setup.NoNukesTimer, setup.MaxPointsToDistribute, setup.StartInAlliance),
               std::tuple(5, 36000, 1050.f, false));
-    EXPECT_THAT(Names(setup.Side[3]), ElementsAre("1 Infantry"));  // the points aren't enough for more
+    EXPECT_THAT(Names(setup.Side[3]), ElementsAre("1 SupplyColumn"));  // the points aren't enough for the rest
 }
 
 TEST_F(GameSetup, WhatLacksItsResearchOrThePointsIsDropped) {

@@ -65,28 +65,6 @@ TEST_F(NewGame, EqualProductionOutweighsTheRegions) {
     }
 }
 
-TEST_F(NewGame, ComputerPlayersSpendAllPoints) {
-    for (float factor : {0.3f, 0.5f, 1.0f, 1.5f})
-        const FreeMatch match({.mode = "Blitz", .setUp = [factor](GameParameters& setup) {
-                                   const DistributionLists usual = GetMapDefaultLists();
-                                   GameRules rules = setup;
-                                   rules.TotalPointsToDistribute *= factor;
-                                   ApplyAdvancedSettings(rules, setup);
-                                   DealForces(setup);
-                                   for (int side = 0; side < PlayerCount; side++) {
-                                       const DistributionLists& lists = setup.Side[side];
-                                       const float cost = ComputeDistributionCost(lists, side);
-                                       EXPECT_LE(cost, rules.TotalPointsToDistribute + 1);
-                                       EXPECT_GT(cost, 0.98f * rules.TotalPointsToDistribute) << factor;
-                                       if (factor != 1) continue;
-                                       EXPECT_EQ(lists.technologies.size(), usual.technologies.size());
-                                       ASSERT_EQ(lists.units.size(), usual.units.size());
-                                       for (size_t i = 0; i < usual.units.size(); i++)
-                                           EXPECT_EQ(lists.units[i].count, usual.units[i].count);
-                                   }
-                               }});
-}
-
 // The others wait for what covers their troops.
 TEST_F(NewGame, AggressiveNationsFightOtherWars) {
     std::array<uint32_t, 2> courses{};

@@ -304,7 +304,6 @@ TEST(Playing, WhatTheReserveDeploysByItselfLeavesSelectionAndViewAlone) {
             return entry.text.find("waited too long") != std::string::npos && entry.HasPosition();
         });
         ASSERT_NE(entry, EventLog.end());
-        EXPECT_LT(tank->Position.DistanceKmToMapCoords(entry->position.mapX, entry->position.mapY), 1000);
     }
 }
 

@@ -290,6 +290,7 @@ TEST(Saving, AReplayRepeatsTheGameAlsoAfterGoingBack) {
     replay.paused = false;
     replay.speedIndex = 4;
     EXPECT_TRUE(game.RunUntil([] { return referenceWorld->gameOver; }));
+    EXPECT_TRUE(replay.brokeOff);
 
     game.screen.reset();
     const std::string file = Contents(game.folders.User() + "game.bin");

@@ -356,16 +356,19 @@ TEST_F(Duties, WhoHasFiredEverythingIsLoadedAgainWhereThereAreSupplies) {
     EXPECT_TRUE(Play([&] { return rounds(tank) == shells && rounds(ship) == missiles; }, 2000));
 }
 
-TEST_F(Duties, ALaunchFromASiloThatIsWatchedRaisesTheAlarm) {
+TEST_F(Duties, ALaunchFromEachSiloThatIsWatchedRaisesTheAlarm) {
     enum { LargeMissileLaunch = 2163 };
-    Stock(enemy, "IntercontinentalMissile", 4);
+    Stock(enemy, "IntercontinentalMissile", 8);
     Add("RadarStation", LocalPlayer, Near("Madrid", 60, 0));
-    Unit& silo = Add("MissileSilo", enemy, Near("Moscow", 0, 300));
     Add("RadarTruck", LocalPlayer, Near("Moscow", 0, 360));
-    ASSERT_TRUE(Play([&] { return silo.Visibility[size_t(LocalPlayer)].ghost; }, 300));
-    Attack(silo, *CityNamed("Madrid").CityUnit[0]);
-    ASSERT_TRUE(Play([&] { return silo.LaunchedNuke; }, 3000));
-    EXPECT_TRUE(Play([&] { return WasTold(LargeMissileLaunch); }, 200));
+    for (const float east : {300, 420}) {
+        Unit& silo = Add("MissileSilo", enemy, Near("Moscow", 0, east));
+        ASSERT_TRUE(Play([&] { return silo.Visibility[size_t(LocalPlayer)].ghost; }, 300));
+        Attack(silo, *CityNamed("Madrid").CityUnit[0]);
+        ASSERT_TRUE(Play([&] { return silo.LaunchedNuke; }, 3000));
+        EXPECT_TRUE(Play([&] { return WasTold(LargeMissileLaunch); }, 200)) << east;
+        ClearEventLog();
+    }
 }
 
 TEST_F(Duties, ACarriersHelicoptersHuntSubmarines) {

@@ -18,6 +18,8 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
+#include "units/orders/cursor.h"
+#include "units/placement.h"
 #include "units/watched_war.h"
 
 namespace {
@@ -185,6 +187,26 @@ TEST_F(War, AShipComesRoundTheWestEndOfCuba) {
     const GlobePoint havana = at(23.35f, 82.4f);
     Move(ship, havana);
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, havana) < 1; }, 12000));
+}
+
+TEST_F(War, TroopsLandOnIslandsFromAllSides) {
+    for (const char* city : {"Port Louis", "Zamboanga", "Nicosia"}) {
+        const int owner = CityNamed(city).Owner;
+        for (const auto& [east, south] : {std::pair(0, -250), {250, 0}, {0, 250}, {-250, 0}}) {
+            const GlobePoint place = Near(city, float(east), float(south));
+            if (!IsWaterAt(place.mapX, place.mapY)) continue;
+            Unit& ship = Add("LandingShip", owner, place);
+            Unit* tank = NewUnit(Type("Tank"), owner, nullptr);
+            PrepareUnitWithoutReserve(*tank, nullptr, place.mapX, place.mapY);
+            RequestCreate(*tank, &ship, false);
+            FreeUnit(tank);
+            ASSERT_TRUE(Play([&] { return !ship.Hosted.empty(); }, 100));
+            Route way;
+            EXPECT_FALSE(
+                BuildOrderAtCursor(ship, CityNamed(city).Position, CursorLaunchFirst, nullptr, way, {}).empty())
+                << city << " from " << east << ", " << south;
+        }
+    }
 }
 
 TEST_F(War, APersonsNationDeclaresNoWarByItself) {

@@ -235,6 +235,8 @@ TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
     PlayerAISubPlan& second = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    first.EnemyBitscale = 0;
+    first.IncludeEnemies = true;  // whoever they are
     Frames(5);
     Run(first, Continue);
     Run(second, Continue);

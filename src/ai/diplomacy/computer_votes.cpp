@@ -18,6 +18,7 @@
 #include "players/alliance_members.h"
 #include "players/economy/economy.h"
 #include "players/offers.h"
+#include "players/vote_results.h"
 #include "rules/technologies/research.h"
 #include "seams/leaders.h"
 #include "seams/turns.h"
@@ -256,7 +257,8 @@ struct Voter {
         const bool nukes = vote.type == VoteLengthenNoNukes || vote.type == VoteShortenNoNukes;
         const float scale = lengthens ? 50 : 500;
         if (lengthens) {
-            auto seconds = static_cast<float>(std::max<int64_t>(GetPeaceTicksLeft(), 0) / 60);
+            const int64_t peace = std::max<int64_t>(GetPeaceTicksLeft(), 0) + std::max(GetProposedTicks(vote), 0);
+            auto seconds = static_cast<float>(peace / 60);
             weights.no = seconds > 600 ? seconds + 200 : seconds / 6 + 150;
         }
         for (int i = 0; i < PlayerCount; i++) {

@@ -32,16 +32,30 @@ bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
     return true;
 }
 
+bool CanBeTakenBack(const OfferItem& item) {
+    return item.type == OfferPartnership || item.type == OfferCooperationAgreement || item.type == OfferWar;
+}
+
 // An offer as its receiver weighs it.
 struct Weighing {
     WarAssessment& assessment;
     int receiver, proposer;
+    bool forGood;  // it would lose land or payments, which no promise buys
+
+    Weighing(WarAssessment& assessment, const DiplomaticOffer& offer)
+        : assessment(assessment),
+          receiver(offer.ReceivingSide),
+          proposer(offer.OfferingSide),
+          forGood(offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions)) {}
 
     float OfGiving(const OfferItem& item) const {
-        return ValueOfferItem(assessment, item.type, item.value, receiver, proposer, false);
+        return Counted(item, ValueOfferItem(assessment, item.type, item.value, receiver, proposer, false));
     }
     float OfGetting(const OfferItem& item) const {
-        return -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true);
+        return Counted(item, -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true));
+    }
+    float Counted(const OfferItem& item, float value) const {
+        return forGood && CanBeTakenBack(item) ? std::min(value, 0.0f) : value;
     }
     // What both do counts twice. Candidates are weighed again after each that is chosen, and worth the same.
     float OfAdding(const OfferItem& item) const {
@@ -173,7 +187,7 @@ bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjec
     }
     if (const AIDiplomacy* memory = GetAIDiplomacy(offer.ReceivingSide))
         memory->ReviewOffer(offer, assessment, objections);
-    const Weighing weighing{assessment, offer.ReceivingSide, offer.OfferingSide};
+    const Weighing weighing(assessment, offer);
     offer.Value = 0;
     for (const OfferItem& item : objections.replaced) offer.Value -= weighing.OfGetting(item);
     for (const OfferItem& item : objections.demanded) offer.Value += weighing.OfGetting(item);
@@ -184,7 +198,7 @@ bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjec
 
 void MakeComputerCounterOffer(const OfferRef& offer, WarAssessment& assessment, const OfferObjections& objections) {
     constexpr float Hopeless = -10;
-    const Weighing weighing{assessment, offer->ReceivingSide, offer->OfferingSide};
+    const Weighing weighing(assessment, *offer);
     Terms terms{offer->Requests, offer->Offers, offer->Value};
     if (terms.value > Hopeless) {
         for (const OfferItem& item : objections.refused) {

@@ -88,7 +88,7 @@ class PointChecks {
 class AIPointChooser {
   public:
     AIPointChooser(const AIPointQuery& query, const std::vector<GlobePoint>* references)
-        : m_checks(query.player), m_spreads(query.spread), m_inOrder(query.company) {
+        : m_checks(query.player), m_spreads(query.spread) {
         if (references) m_references = *references;
         if (!references && m_spreads)
             for (const AIPoint* point : CollectPlanPoints(query.player, query.spread))
@@ -100,7 +100,6 @@ class AIPointChooser {
         const float poorest = points.empty() ? 0 : std::ranges::min(points, {}, &AIPoint::Score)->Score;
         while (!points.empty()) {
             size_t index = m_spreads && !m_references.empty() ? FindFarthest(points)
-                           : m_inOrder                        ? 0
                            : weighted                         ? DrawByScore(points, poorest)
                                                               : RandomBelow(static_cast<int>(points.size()));
             if (index == points.size()) return nullptr;
@@ -135,22 +134,8 @@ class AIPointChooser {
 
     PointChecks m_checks;
     bool m_spreads;
-    bool m_inOrder;  // the best come first
     std::vector<GlobePoint> m_references;
 };
-
-void SortByCompany(AIPointList& points, const std::vector<GlobePoint>& company) {
-    constexpr float CloseKm = 200;
-    std::vector<std::pair<float, AIPoint*>> rated;
-    for (AIPoint* point : points) {
-        float closeness = 0;
-        for (const GlobePoint& one : company)
-            closeness += 1 / (CloseKm + one.DistanceKmToMapCoords(point->X, point->Y));
-        rated.push_back({closeness, point});
-    }
-    std::ranges::stable_sort(rated, std::greater(), &std::pair<float, AIPoint*>::first);
-    std::ranges::transform(rated, points.begin(), &std::pair<float, AIPoint*>::second);
-}
 
 // With the full check a crowded point is still better than none.
 AIPoint* PickAIPoint(AIPointList candidates, AIPointList preferred, const AIPointQuery& query,
@@ -158,7 +143,6 @@ AIPoint* PickAIPoint(AIPointList candidates, AIPointList preferred, const AIPoin
     if (candidates.empty() && preferred.empty()) return nullptr;
     if (candidates.empty()) candidates = preferred;
     Thin(candidates);
-    if (query.company) SortByCompany(candidates, *query.company);
     const AIPointChooser chooser(query, references);
     if (AIPoint* best = chooser.Draw(preferred, true, query.fullCheck)) return best;
     AIPoint* tolerable = chooser.Draw(candidates, false, false);

@@ -24,7 +24,6 @@ struct AIPointQuery {
     bool fullCheck = false;  // rather none that a plan uses or that has an own unit nearby
     uint8_t spread = 0;
     bool perOwner = false;  // the points that a side has for itself, not those that the player has against it
-    const std::vector<GlobePoint>* company = nullptr;  // the nearer to more of these the better; null: by chance
 };
 
 // `sides` is a mask of players. With spread the references, when given, stand for the plans' points.

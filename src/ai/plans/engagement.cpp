@@ -10,11 +10,9 @@
 #include "core/random.h"
 #include "nav/path_search.h"
 #include "net/messages/unit_states.h"
-#include "rules/explosions/explosion_type.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
-#include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "units/combat/weapon_choice.h"
@@ -68,7 +66,6 @@ class Engagement {
         if (!CompareTargets()) return;
         if (CanReachWeaponStockpile(m_attacker)) LoadWeapons();
         if (mustSwitch && (m_entry.flags & NuclearAttackKind)) return;
-        if (WouldHitFriends()) return;
 
         const float range = GetAttackRangeAgainst(m_attacker, m_target, true, true);
         const GlobePoint known = GetKnownPosition(m_attacker.Owner, m_target);
@@ -93,14 +90,6 @@ class Engagement {
             return false;
         OrderStateSwitch(m_attacker, stateSwitch);
         return true;
-    }
-
-    // What is carried aboard leaves with the weapons that were chosen for this target.
-    bool WouldHitFriends() const {
-        constexpr uint32_t hitAll = 1u << ExplosionNuclear | 1u << ExplosionChemical | 1u << ExplosionBiological;
-        return !m_weapon.type && m_attacker.ConfigUsed &&
-               HasMissileWithExplosionKinds(*m_attacker.ConfigUsed, m_plan.Player, hitAll) &&
-               IsAmongFriends(m_target, m_plan.Player);
     }
 
     bool CompareTargets() {

@@ -41,8 +41,6 @@ class AttackerSearch {
     AttackerSearch(const AIPlan& plan, const Unit& target)
         : m_plan(plan), m_target(target), m_rule(plan.Composition->Target(*target.Type)) {
         m_choice.attackKinds = m_rule.attackTypes & (IsNoNukesTimerRunning() ? ~NuclearAttackKind : ~0);
-        constexpr uint8_t HitAll = NuclearAttackKind | SpecialAttackKind;
-        if (m_choice.attackKinds & HitAll && IsAmongFriends(target, plan.Player)) m_choice.attackKinds &= ~HitAll;
     }
 
     bool IsWorthwhile() const { return m_rule.Priority > 0 && m_choice.attackKinds != 0; }
@@ -192,13 +190,6 @@ void NoteAttackOrders(AIPlan& plan, Unit& attacker) {
 }
 
 }  // namespace
-
-bool IsAmongFriends(const Unit& target, int player) {
-    const Region* region = GetRegionByIndex(RegionIndexOf(target));
-    if (!region) return false;
-    return (region->IsOwned() && IsAlliedWith(region->Owner, player)) ||
-           (uint32_t(region->OccupationBitscale) & GetAllyMask(player));
-}
 
 bool IsNoNukesTimerRunning() { return GetCurrentWorld()->tick < GetCurrentWorld()->noNukesTimer; }
 

@@ -21,6 +21,4 @@ float DistanceFromUnit(const AIPlan& plan, const Unit& unit);  // km
 bool IsAtTarget(const AIPlan& plan, const Unit* leader);
 bool MayAttack(const AIPlan& plan, const Unit& target, const Unit* attacker);  // null: the leader
 bool HasAttackers(const Unit* unit);
-// A weapon of mass destruction would hit own people or allies, too: the region is theirs, or allies fight for it.
-bool IsAmongFriends(const Unit& target, int player);
 bool IsNoNukesTimerRunning();  // whatever the peace timer does

@@ -26,29 +26,9 @@ int ChooseLandCategory(const UnitType& type, int player) {
     return airways > 0 ? PlacementAirbase : PlacementRadar;
 }
 
-// Where the player may want the unit: by his others of the kind, or else by his cities.
-std::vector<GlobePoint> FindCompany(const UnitType& type, int player) {
-    std::vector<GlobePoint> company;
-    for (const UnitNode& node : GetCurrentWorld()->units) {
-        const Unit& unit = *node.unit;
-        const bool isAlike =
-            IsShipClass(type.UnitClass) ? IsShipClass(unit.Type->UnitClass) : unit.Type->UnitClass == type.UnitClass;
-        if (unit.Owner == player && isAlike && IsOperational(unit)) company.push_back(unit.Position);
-    }
-    if (company.empty())
-        for (const auto& city : CurrentMap->Cities)
-            if (city->Owner == player) company.push_back(city->Position);
-    return company;
-}
-
 const AIPoint* ChoosePlace(const UnitType& type, int player) {
-    const std::vector<GlobePoint> company = FindCompany(type, player);
     auto find = [&](int category, uint32_t sides, bool perOwner) {
-        return CollectAIPoints({.player = player,
-                                .category = category,
-                                .fullCheck = true,
-                                .perOwner = perOwner,
-                                .company = type.UnitClass == SatelliteClass ? nullptr : &company},
+        return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
                                sides);
     };
     const uint32_t others = GetActivePlayerMask() & ~Bit(player);

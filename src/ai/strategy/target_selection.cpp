@@ -222,8 +222,7 @@ std::optional<TargetCandidate> Preselection::Score(AIPlan& plan, const TargetSee
         {.target = seed.target, .attacker = estimate.attacker, .config = weapon.config, .plan = &plan}};
     candidate.score = estimate.score / static_cast<float>(std::max(1, defences * defences * (defences + 1)));
     candidate.isExplicit = seed.origin == TargetSeed::Explicit;
-    const bool mayBeNuclear = candidate.isExplicit && !IsAmongFriends(target, m_player);
-    candidate.flags = estimate.attackKinds | (mayBeNuclear ? NuclearAttackKind : 0);
+    candidate.flags = estimate.attackKinds | (candidate.isExplicit ? NuclearAttackKind : 0);
     if (byGuest) {
         candidate.flags |= CarrierFlagOf(*weapon.type);
         candidate.hostedType = GetHostedTypeOrdinal(*attacker.Type, weapon.type);

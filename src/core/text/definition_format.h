@@ -44,6 +44,13 @@ class DefinitionFormat {
                         if (std::string text; !reader.TryReadString(text)) reader.SkipWord();
                     }};
         }
+        // Likewise, but its number counts for the checksum that peers compare.
+        static Row Idle(const char* word, float Record::*field, float unit = AsWritten) {
+            return {word, [word, field, unit](Parser& reader, Record& record) {
+                        ReportIdleWord(reader, word);
+                        ReadField(reader, record.*field, unit);
+                    }};
+        }
 
         const char* keyword;
         Handler read;

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/threads/world_slot.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
 #include "net/messages/unit_states.h"
@@ -83,6 +84,25 @@ void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     Happened.landChanged();
 }
 
+// The next shot at a city that has changed hands would begin a war that nobody ordered. Both worlds stand at the same
+// tick here.
+void EndAttacksWithoutWar(const std::vector<std::pair<const Region*, int>>& changed) {
+    auto isTaken = [&](const City& city) {
+        return std::ranges::any_of(changed,
+                                   [&](const auto& change) { return change.first->Index == city.RegionIndex; });
+    };
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        if (!world) continue;
+        const WorldScope scope(world);
+        for (const UnitNode& node : world->units)
+            node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+                return (order.kind == otAttack || order.kind == otLaunchAircraft) && order.target &&
+                       order.target->City && isTaken(*order.target->City) &&
+                       !IsAtWarWith(node.unit->Owner, order.target->Owner);
+            });
+    }
+}
+
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
     PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
@@ -104,6 +124,7 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
             changed.emplace_back(region, ApplyRegionOwnerChange(*region, owner, job));
             ChangeCities(*region, job.setsOriginalOwner);
         }
+    EndAttacksWithoutWar(changed);
     InstallOwners(*CurrentMap, std::move(raster));
 
     if (!job.hasList) {

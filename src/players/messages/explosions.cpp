@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
@@ -86,7 +87,7 @@ struct Strike {
     ExplosionType* type = result.type;
     const MissileType* missile = result.missile;
     const Unit* target = result.target;
-    uint32_t countedCategories = 0;
+    uint32_t countedCategories = 0, struckVictims = 0;
     StrikeFacts facts{owner, type, result.credited};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
@@ -162,7 +163,7 @@ struct Strike {
             if (people > 0) {
                 float share = static_cast<float>(killed) / static_cast<float>(people);
                 AddLossScore(victim, share);
-                AddKillScore(owner, IsPermanentAllyOf(victim, owner) ? -share : share);
+                AddKillScore(city, owner, share);
                 stats.kills_percent += share;
             }
             stats.kills += killed;
@@ -180,7 +181,8 @@ struct Strike {
         int victim = unit.Owner;
         if (victim >= 0 && !unit.MissileType && !unit.Type->DoesNotTriggerWarWhenAttacked && IsReasonForWar(victim)) {
             QueueRelationChange(victim, owner, RelationWar, 0);
-            Happened.allyStruck(owner, victim);
+            if (!(std::exchange(struckVictims, struckVictims | 1u << victim) >> victim & 1))
+                Happened.allyStruck(owner, victim);
         }
         constexpr int RememberedTicks = 8000;
         if (IsNuclear() || (type && (type->PollutionSize > 0 || type->TriggerResponse)))

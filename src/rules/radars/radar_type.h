@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/color.h"
+#include "core/geometry/vector_math.h"
 #include "rules/modifiers/modifier.h"
 #include "state/unit_type_list.h"
 #include "state/units/unit_class.h"
@@ -36,6 +37,7 @@ struct RadarType : BorneModifiers {
 
     float Range = 20;
     float MaxHeight = 100;
+    float MinRange = 0, Sector = 2 * Pi, Precision = 1;  // of these only the checksum knows
 
     Color RadarColor{0, 0, 0.15f, 0.15f};
     bool shown = true;

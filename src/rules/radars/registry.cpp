@@ -132,14 +132,14 @@ static const DefinitionFormat<RadarType> RadarFormat{
     {"CanSeeUnderIce", &RadarType::CanSeeUnderIce},
     {"CanDetect", ReadCanDetect},
     {"Range", &RadarType::Range},
-    DefinitionFormat<RadarType>::Row::Idle("MinRange"),
-    DefinitionFormat<RadarType>::Row::Idle("Sector"),
+    DefinitionFormat<RadarType>::Row::Idle("MinRange", &RadarType::MinRange),
+    DefinitionFormat<RadarType>::Row::Idle("Sector", &RadarType::Sector),
     {"RadarColor",
      [](Parser& reader, RadarType& radar) {
          for (float* component : {&radar.RadarColor.r, &radar.RadarColor.g, &radar.RadarColor.b, &radar.RadarColor.a})
              *component = reader.ReadFloat();
      }},
-    DefinitionFormat<RadarType>::Row::Idle("Precision"),
+    DefinitionFormat<RadarType>::Row::Idle("Precision", &RadarType::Precision),
     {"MaxHeight", &RadarType::MaxHeight},
     {"GlobalShowType", [](Parser& reader, RadarType& radar) { radar.GlobalShowType |= ReadBit(reader); }},
     {"Tech", [](Parser& reader, RadarType& radar) { radar.Tech = FindTechnologyByName(reader.ReadString(), true); }},
@@ -236,7 +236,8 @@ static void SerializeRadarType(const RadarType& radar, BitStream& stream) {
     for (bool detects : radar.CanDetect) stream.WriteBit(detects);
     for (const UnitTypeCountNode& node : radar.detectableTypes) stream.WriteUInt32(node.type->UnitClass);
     for (const std::string& name : radar.CanDetectNames) stream.WriteString(name);
-    for (float value : {radar.Range, radar.MaxHeight}) stream.WriteFloatMilli(value);
+    for (float value : {radar.Range, radar.MinRange, radar.Sector, radar.Precision, radar.MaxHeight})
+        stream.WriteFloatMilli(value);
     if (radar.Tech) stream.WriteUInt16(radar.Tech->uid);
     if (radar.Modifiers) Write(*radar.Modifiers, stream);
 }

@@ -59,7 +59,7 @@ struct TypeWriter {
         stream.WriteString(type.Name);
         Numbers(type.Id, type.UnitClass);
         Floats(type.Speed, type.VirtualSpeed, type.Range, type.TurnSpeed, type.AttackDelay);
-        Floats(type.TimeToBoard, type.ModelLaunchTime, type.AttackOnMove, type.ProductionCost);
+        Floats(type.TimeToBoard, type.TimeToUnboard, type.ModelLaunchTime, type.AttackOnMove, type.ProductionCost);
         Floats(type.MaxNumberOnMap, type.Power, type.DisassembleTime, type.Size, type.MinElevation, type.MaxElevation);
         Bits(type.CanPatrolPoint, type.CanAccessUnitStockpile, type.CanAccessWeaponStockpile, type.CanHangInTheAir);
         Floats(type.ResupplyRange, type.RepairRange);
@@ -91,7 +91,8 @@ struct TypeWriter {
         for (const MissileLoadEntry& entry : type.CanStoreMissiles) Id(entry.type);
         if (type.Crash) Numbers(type.Crash->id);
         Numbers(type.MaxNumberToOrder);
-        Floats(type.CanBeBuilt, type.AutoRepair, type.DecayTimer);
+        const float decay = type.DecayTimer > 0 ? type.Power / type.DecayTimer : type.DecayTimer;
+        Floats(type.CanBeBuilt, type.AutoRepair, decay);
 
         Id(type.HighState);
         Floats(type.TimeToHighState);

@@ -382,7 +382,7 @@ const UnitFormat& UnitHostingFormat() {
         {"HangarMaxLoad", &UnitType::HangarMaxLoad},
         {"HangarSpaceRequired", &UnitType::HangarSpaceRequired},
         {"TimeToBoard", &UnitType::TimeToBoard, SecondsAsGameTime},
-        UnitFormat::Row::Idle("TimeToUnboard"),
+        UnitFormat::Row::Idle("TimeToUnboard", &UnitType::TimeToUnboard, SecondsAsGameTime),
     };
     return format;
 }

@@ -160,6 +160,7 @@ struct UnitType {
     int32_t HangarMaxLoad = 0;
     int32_t HangarSpaceRequired = 1;
     float TimeToBoard = 0;
+    float TimeToUnboard = 0;  // only the checksum knows of it
     MissileList CanStoreMissiles;
     ExplosionType* Crash = nullptr;
 

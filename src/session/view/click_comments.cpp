@@ -205,7 +205,9 @@ void CommentOrders(const Orders& given) {
         const bool isLesson = launches && IsTutorialRunning();  // which says where
         if (&order == &leading && (launches || last.kind == otGoto) && !isLesson)
             TellWhyNoSiege(launches ? *last.subject : unit, last.point);
-        if (launches || last.kind == otGoto) TellOfWay(launches ? *last.subject : unit, last);
+        if (const std::string closed = launches ? ExplainClosedLand(order.orders) : ""; !closed.empty())
+            CommentClick(closed);
+        if (last.kind == otGoto) TellOfWay(unit, last);
         if (last.kind == otAttack) TellOfBoardingAfterwards(unit);
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }

@@ -51,6 +51,7 @@ enum {
     CityAtPeaceText = 3736,
     RelocationText = 3742,
     LandTroopsText = 3746,
+    HitsBesiegersText = 3780,
     TurnsBackText = 3810,
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
@@ -75,12 +76,24 @@ int Refuse(std::string_view reason) {
     return CursorDisabled;
 }
 
+// Whose troops besiege the city and would be hit with it; -1 for nobody's.
+int FindBesiegingPartner(const Unit* target) {
+    if (!target || !target->City) return -1;
+    for (const UnitRefNode& besieger : target->PotentialBlockers) {
+        const int owner = besieger.unit ? besieger.unit->Owner : -1;
+        if (owner >= 0 && IsAlliedWith(LocalPlayer, owner) && !IsPermanentAllyOf(LocalPlayer, owner)) return owner;
+    }
+    return -1;
+}
+
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war.
 void WarnOfAttack(const Unit* target) {
     std::string words = FormatPeaceCountdownText();
-    if (BeginsWar(target))
-        words += (words.empty() ? "" : ". ") +
-                 FormatText(GetUIString(MeansWarText), PlayerTable[target->Owner].ResolvedName);
+    auto add = [&](int text, int player) {
+        words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
+    };
+    if (BeginsWar(target)) add(MeansWarText, target->Owner);
+    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
 }
 
@@ -107,16 +120,18 @@ std::string ExplainTaking(const Unit& target) {
 }
 
 // What the unit that is launched can do at its destination.
-int DescribeLaunch(const Unit& host, const UnitOrder& order, const Route& route) {
+int DescribeLaunch(const OrderPreview& preview) {
+    const Unit& host = *preview.unit;
+    const UnitOrder& order = preview.orders.back();
     const Unit& subject = *order.subject;
     const Unit* target = order.target;
-    ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, route));
-    ShowTime(ArrivalText, EstimateRouteTicks(host, subject, route));
+    ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
+    ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
                          IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(target);
-    if (const std::string closed = ExplainClosedLand(subject, order.point); !closed.empty()) ShowWarning(closed);
+    if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
     if (carriesTroops && !(order.opt & OrderNestedLaunch)) CursorTooltip.line3 = GetUIString(LandTroopsText);
@@ -158,7 +173,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otFollow:
             return CursorFollow;
         case otLaunchAircraft:
-            return several ? CursorLaunch : DescribeLaunch(unit, order, preview.route);
+            return several ? CursorLaunch : DescribeLaunch(preview);
         case otStateUp:
             return CursorSurface;
         case otStateDown:

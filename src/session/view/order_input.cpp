@@ -422,7 +422,7 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 
 bool BeginsWar(const Unit* target) {
     return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
-           IsAtPeaceWith(LocalPlayer, target->Owner);
+           IsAtPeaceWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner);
 }
 
 static void RefuseOrder(const std::string& reason) {

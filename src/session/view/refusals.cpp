@@ -66,6 +66,7 @@ enum {
     NobodyToFollowText = 3805,
     CantFollowText = 3808,
     BesiegedText = 3859,
+    AircraftAwayText = 3860,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -179,6 +180,15 @@ std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
     return peace.empty() ? GetUIString(NotPossibleText) : peace;
 }
 
+std::string ExplainClosedLand(const OrderList& launch) {
+    for (const UnitOrder& step : launch) {
+        const bool isOnLand = step.subject && !(step.opt & OrderUnitTravels);
+        if (const std::string closed = isOnLand ? ExplainClosedLand(*step.subject, step.point) : ""; !closed.empty())
+            return closed;
+    }
+    return "";
+}
+
 std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route) {
     const Unit &guest = *launch.subject, *target = launch.target;
     if (const std::string closed = ExplainNoEntry(guest, launch.point); !closed.empty()) return closed;
@@ -240,7 +250,10 @@ std::string ExplainWait(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return "";
     if (unit.OccupiedSince >= 0 && !unit.Type->ExecuteOrdersWhenBesieged) return GetUIString(BesiegedText);
     const UnitOrder& order = unit.CurrentOrder.front();
-    if (IsUnderway(unit)) return IsHeldBack(unit) ? ExplainBlockedWay(unit) : "";
+    if (IsUnderway(unit)) {
+        const bool notesIt = order.kind == otGoto || order.kind == otPatrolPoint;
+        return (notesIt ? order.opt & OrderWayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
+    }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
@@ -256,6 +269,12 @@ std::string ExplainWait(const Unit& unit) {
     }
     if (isInRange && !FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
         return About(TooCloseText, unit);
+    auto mayStart = [&](const HostedEntry& guest) {
+        return FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
+    };
+    if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart) &&
+        !CanFireLoadedWeaponAt(unit, target))
+        return GetUIString(AircraftAwayText);
     // Guests who fight may still start; cargo stays aboard.
     auto isCargo = [&](const HostedEntry& guest) { return CanCarryType(*unit.Type, *guest.unit->Type); };
     if (!std::ranges::all_of(unit.Hosted, isCargo) || CanFireLoadedWeaponAt(unit, target)) return "";

@@ -2,10 +2,10 @@
 
 #include <string>
 
-struct GlobePoint;
+#include "state/units/order.h"
+
 struct Route;
 struct Unit;
-struct UnitOrder;
 enum class OrderRefusal;
 enum class PlacementObstacle;
 
@@ -18,6 +18,8 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
 // Empty when no peace keeps the unit away from there.
 std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point);
+// Of a launch with its way over the shore.
+std::string ExplainClosedLand(const OrderList& launch);
 // Empty when the host can send its guest there.
 std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route);
 // Why BuildOrderAtCursor gave the unit no order there; `other` was under the cursor.

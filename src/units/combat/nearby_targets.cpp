@@ -56,7 +56,7 @@ class NearbySearch {
     void Consider(Unit& candidate) {
         float distance = AngleToLocation(unit, candidate.Position);
         if (distance >= nearest || !IsOperational(candidate) || !IsKnownTo(candidate, unit.Owner) ||
-            IsAlliedWith(unit.Owner, candidate.Owner) || GetConnectionAreaId(candidate) != area)
+            !IsAtWarWith(unit.Owner, candidate.Owner) || GetConnectionAreaId(candidate) != area)
             return;
         if (EvaluateWeaponRange(unit, &candidate, ReadyWeapons) < 0) return;
         nearest = distance;

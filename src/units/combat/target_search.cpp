@@ -40,17 +40,12 @@ Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidate
     return choice.unit;
 }
 
-Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts, const HostedList& guests,
-                               bool requireReach) {
-    return FindBestTargetInList(unit, ListUnitsInRange(contacts), guests, requireReach);
-}
-
-Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach) {
+Unit* FindNearestAirIntruder(const Unit& unit, const std::vector<Unit*>& candidates, bool requireReach) {
     int landlord = GetTerritoryOwner(unit);
     bool asksForThreat = landlord == unit.Owner || unit.Type->UnitClass == AirborneClass;
     Unit* nearest = nullptr;
     float best = 2147483648.0f;
-    for (Unit* other : ListUnitsInRange(contacts)) {
+    for (Unit* other : candidates) {
         if (other->Type->UnitClass != AirborneClass || !IsOperational(*other) || !OwnerSees(unit, *other)) continue;
         float distance = DistanceKmToUnit(unit, other);
         if (distance >= best || EvaluateWeaponRange(unit, other, ReadyWeapons) < 0) continue;

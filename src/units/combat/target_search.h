@@ -16,9 +16,7 @@ std::vector<Unit*> ListUnitsInRange(const ContactSchedule& contacts);
 // Whom a unit attacks by itself.
 Unit* FindBestTargetInList(const Unit& unit, const std::vector<Unit*>& candidates, const HostedList& guests,
                            bool requireReach);
-Unit* FindBestTargetInContacts(const Unit& unit, const ContactSchedule& contacts, const HostedList& guests,
-                               bool requireReach);
-Unit* FindNearestAirIntruder(const Unit& unit, const ContactSchedule& contacts, bool requireReach);
+Unit* FindNearestAirIntruder(const Unit& unit, const std::vector<Unit*>& candidates, bool requireReach);
 Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bool option);
 struct TargetChoice {
     Unit* unit = nullptr;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/memory/by_player.h"
 #include "net/messages/events.h"
 #include "rules/missiles/values.h"
 #include "seams/loading.h"
@@ -66,22 +65,15 @@ bool SeesAnotherOf(const Unit& launcher, const Unit& missile, int player) {
     });
 }
 
-// What is news only when none of the kind were seen for a while.
-class RecentSight {
-  public:
-    bool IsRepeated() {
-        constexpr int64_t pause = 5999;
-        if (std::exchange(m_game, GetGameSerial()) != GetGameSerial()) m_lastTick = -pause - 1;
-        const int64_t now = GetCurrentWorld()->tick, last = std::exchange(m_lastTick, now);
-        return now >= last && now - last <= pause;
-    }
-
-  private:
-    int64_t m_lastTick = 0;
-    int m_game = -1;
-};
-RecentSight Salvos;                      // shells and rockets are hardly worth a word
-ByPlayer<RecentSight> CostlyLaunches{};  // the first stops the game, and not each one of a long war
+// Shells and rockets are news only when none were seen for a while.
+bool IsRepeatedSalvo() {
+    static int64_t lastTick = 0;
+    static int game = -1;
+    constexpr int64_t pause = 5999;
+    if (std::exchange(game, GetGameSerial()) != GetGameSerial()) lastTick = -pause - 1;
+    const int64_t now = GetCurrentWorld()->tick, last = std::exchange(lastTick, now);
+    return now >= last && now - last <= pause;
+}
 
 bool IsCostlyMissile(const Unit& unit) {
     return unit.MissileType && GetProjectedValue(*unit.MissileType, ProductionCostProperty, unit.Owner) > 0;
@@ -90,14 +82,14 @@ bool IsCostlyMissile(const Unit& unit) {
 int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
     const int further = spotter ? int(FurtherMissileSeen) : int(SightingNoNotice);
     bool costly = IsCostlyMissile(missile);
-    bool repeated = !costly && Salvos.IsRepeated();
+    bool repeated = !costly && IsRepeatedSalvo();
     if (missile.Host && spotter) {
         ContactSchedule* launcher = missile.Host->ContactSchedule.get();
         if (!launcher || launcher->LauncherNotifiedMask >> player & 1) return further;
         launcher->LauncherNotifiedMask |= 1 << player;
     }
     if (repeated || (missile.Host && SeesAnotherOf(*missile.Host, missile, player))) return further;
-    if (costly && !CostlyLaunches[player].IsRepeated()) return CostlyMissileSeen;
+    if (costly) return CostlyMissileSeen;
     if (!spotter) return SightingNoNotice;
     return FromOrbit(spotter) ? MissileSeenBySatellite : MissileSeen;
 }

@@ -58,7 +58,7 @@ static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, in
     const float share = people < 1 ? 0 : float(dead) / float(people);
     AddLossScore(owner, share);
     if (attacker >= PlayerCount) return;
-    AddKillScore(attacker, IsPermanentAllyOf(attacker, owner) ? -share : share);
+    AddKillScore(*city.City, attacker, share);
     PlayerTable[attacker].Stats.kills += dead;
     PlayerTable[attacker].Stats.kills_percent += share;
 }

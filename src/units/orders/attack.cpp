@@ -165,7 +165,7 @@ class UnitAttackStep : AttackStep {
     bool Run(bool& withinRange) {
         withinRange = false;
         if (IsPeaceTimerActive() && IsComputerPlayer(unit.Owner)) return true;
-        if (IsCeaseFireActive(unit.Owner, target.Owner)) return GiveUp(order, TargetAtPeace);
+        if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
         if (!IsOperational(target)) return !IsAlive(target) || GiveUp(order, TargetEscaped);
         unit.Engaging = false;
         if (!MayBegin()) return false;
@@ -306,6 +306,7 @@ class PlaceAttackStep : AttackStep {
 
     bool Run(bool& withinRange) {
         unit.Engaging = withinRange = false;
+        if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
         UseRoute(unit);
         Unit* city = order.target;
         const bool moves = MovesByItself(*unit.Type);

@@ -148,10 +148,17 @@ bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options) {
         [&](const UnitOrder& order) { return order.kind == kind && (order.opt & options); });
 }
 
+int GetStruckPlayer(const UnitOrder& order) {
+    if (order.target) return order.target->Owner;
+    return CurrentMap ? GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) : -1;
+}
+
+bool IsForbiddenByTreaty(const Unit& unit, const UnitOrder& order) {
+    return IsCeaseFireActive(unit.Owner, GetStruckPlayer(order));
+}
+
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player) {
     return unit.CurrentOrder.remove_if([&](const UnitOrder& order) {
-        if (order.kind != otAttack && order.kind != otLaunchAircraft) return false;
-        if (order.target) return order.target->Owner == player;
-        return CurrentMap && GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) == player;
+        return (order.kind == otAttack || order.kind == otLaunchAircraft) && GetStruckPlayer(order) == player;
     });
 }

@@ -206,8 +206,10 @@ struct Command {
     }
 
     OrderList Attack(const GlobePoint& place, Unit* target) const {
+        const UnitOrder order = InitUnitOrder(otAttack, place, target);
+        if (IsForbiddenByTreaty(unit, order)) return Refuse(OrderRefusal::Peace);
         if (!FindStrikeCapableTypeWithApproach(unit, target, place)) return Refuse(OrderRefusal::CantStrike);
-        return {InitUnitOrder(otAttack, place, target)};
+        return {order};
     }
 
     // Over the water to the shore, onto the land, and on to the point.

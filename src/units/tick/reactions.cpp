@@ -220,21 +220,23 @@ Unit* FindTargetInFlightRange(const Unit& unit) {
     float flight = GetUsableFlightRange(unit);
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& other = *node.unit;
-        if (unit.Owner < 0 || IsAlliedWith(unit.Owner, other.Owner) || !other.Visibility[unit.Owner].vis) continue;
+        if (unit.Owner < 0 || !IsAtWarWith(unit.Owner, other.Owner) || !other.Visibility[unit.Owner].vis) continue;
         float range = EvaluateWeaponRange(unit, &other, ReadyWeapons);
         if (range > 0 && DistanceKmToUnit(unit, &other) < flight + range) ConsiderTarget(unit, other, {}, choice);
     }
     return choice.unit;
 }
 
-// Without anything to do it attacks whom it can, or flies on.
+// Without anything to do it attacks what enemy it can, or flies on.
 void KeepFlying(Unit& unit) {
     Unit* target = nullptr;
     if (IsEmpty(unit.ContactSchedule->queues[UnitsInRange])) {
         target = FindTargetInFlightRange(unit);
     } else {
-        target = FindNearestAirIntruder(unit, *unit.ContactSchedule, true);
-        if (!target) target = FindBestTargetInContacts(unit, *unit.ContactSchedule, {}, true);
+        std::vector<Unit*> enemies = ListUnitsInRange(*unit.ContactSchedule);
+        std::erase_if(enemies, [&](const Unit* other) { return !IsAtWarWith(unit.Owner, other->Owner); });
+        target = FindNearestAirIntruder(unit, enemies, true);
+        if (!target) target = FindBestTargetInList(unit, enemies, {}, true);
     }
     GlobePoint ahead(PerpendicularAxis(unit.HeadingNormal, unit.Position.vector));
     unit.CurrentOrder = {
@@ -246,7 +248,7 @@ void AttackIntruders(Unit& unit) {
     constexpr int phase = 4;
     if (!IsTickOfPhase(phase) || (unit.State & CalledBack)) return;
     if (HasOrderOfKind(unit, otAttack) || (unit.CurrentOrder.front().opt & OrderBeyondReturnRange)) return;
-    Unit* target = FindNearestAirIntruder(unit, *unit.ContactSchedule, true);
+    Unit* target = FindNearestAirIntruder(unit, ListUnitsInRange(*unit.ContactSchedule), true);
     if (!target) return;
     GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), OrderQueued), false);
     for (UnitOrder& order : unit.CurrentOrder) order.automatic = true;
@@ -310,7 +312,7 @@ bool RetargetMissile(Unit& missile, UnitOrder& flight) {
         if (missile.Owner >= 0) {
             const VisibilityRecord& record = other.Visibility[missile.Owner];
             if (!record.vis || (type.RequiresPreciseTargeting && !record.precise)) continue;
-            if (!IsNotAlliedWith(missile.Owner, other.Owner)) continue;
+            if (!IsAtWarWith(missile.Owner, other.Owner)) continue;
         }
         if (AngularDistance(other.Position.vector, flight.point.vector) < reach &&
             DistanceKmToUnit(missile, &other) < missile.RangeLeft && CanBeUsedAgainstUnit(type, missile, &other))
@@ -351,7 +353,7 @@ bool GoToHaven(Unit& unit) {
     if (havens.empty()) return false;
     const City& haven = *havens[size_t(RandomShort()) % havens.size()];
     GlobePoint point;
-    if (!FindPlacementPoint(*unit.Type, haven.Position, unit.Owner, point)) return false;
+    FindPlacementPoint(*unit.Type, haven.Position, unit.Owner, point);  // the city itself where no place is free
     Route way;
     if (!FindPathForUnit(way, *CurrentMap, unit.Position, point, &unit, true, true)) return false;
     CancelOrders(unit, false);

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include "ai/diplomacy/computer_votes.h"
+#include "build_folders.h"
+#include "core_folders.h"
+#include "free_match.h"
+#include "net/messages/diplomacy.h"
+#include "net/messages/votes.h"
+#include "players/offers.h"
+#include "players/votes.h"
+#include "rules/missiles/missile_type.h"
+#include "state/map/region.h"
+
+// What computer players can be talked into.
+
+namespace {
+
+class Bargains : public testing::Test {
+  protected:
+    Bargains() { SetDataFolder(BuiltDataFolder); }
+
+    static void RunTo(int64_t tick) {
+        while (FreeMatch::Tick() < tick) FreeMatch::Frame();
+    }
+    // To the computer player that gets the offer.
+    static float WorthOf(const DiplomaticOffer& offer) {
+        SubmitOffer(offer, SubmitNewOffer);
+        const OfferRef open = FindOfferFromTo(offer.OfferingSide, offer.ReceivingSide);
+        for (int frame = 0; frame < 50 && open->State == OfferOpen; frame++) {
+            UpdateOffers();
+            FreeMatch::Frame();
+        }
+        EXPECT_NE(open->State, OfferOpen);
+        return open->Value;
+    }
+
+    const TestFolders folders;
+};
+
+TEST_F(Bargains, NoPromiseBuysLand) {
+    const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(1800);
+    for (const auto& region : CurrentMap->Regions) {
+        const int owner = region->Owner, third = owner % (PlayerCount - 1) + 1;
+        if (owner < 1) continue;
+        const OfferItemList land{{OfferTerritory, region->Index}};
+        const float forNothing = WorthOf(MakeOffer(0, owner, {}, land));
+        EXPECT_LE(WorthOf(MakeOffer(0, owner, {{OfferWar, third}}, land)), forNothing + 1) << region->DisplayName;
+    }
+}
+
+TEST_F(Bargains, NobodyAgreesToAPeaceOfManyHours) {
+    constexpr int Minute = 0, TenHours = 6, Times = 200;
+    const FreeMatch match({.mode = "Blitz", .idlePerson = 0});
+    RunTo(600);
+    auto countYes = [](int duration) {
+        DiplomaticVote vote;
+        vote.type = VoteLengthenPeace;
+        vote.subject = duration;
+        vote.proposer = 0;
+        int yes = 0;
+        for (int i = 0; i < Times; i++) yes += DecideComputerVote(vote, 1 + i % (PlayerCount - 1));
+        return yes;
+    };
+    EXPECT_GT(countYes(Minute), Times / 10);
+    EXPECT_LT(countYes(TenHours), Times / 20);
+}
+
+TEST_F(Bargains, TheArsenalsOfAStandoffAreNotBanned) {
+    const FreeMatch match({.mode = "Standoff", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(600);
+    for (const WeaponCategory& category : GenevaCategories) {
+        StartVote(VoteBanMissiles, -1, -category.number, nullptr, 0, false);
+        ASSERT_FALSE(GetVotes().empty());
+        const VoteRef vote = GetVotes().back();
+        for (int frame = 0; frame < 5000 && !vote->ended; frame++) FreeMatch::Frame();
+        EXPECT_TRUE(vote->ended && !vote->passed) << category.number;
+    }
+}
+
+}  // namespace

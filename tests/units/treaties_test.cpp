@@ -1,0 +1,139 @@
+#include "net/messages/diplomacy.h"
+#include "net/messages/events.h"
+#include "net/messages/unit_settings.h"
+#include "players/land/ownership_jobs.h"
+#include "rules/missiles/missile_type.h"
+#include "session/event_monitor.h"
+#include "state/map/region.h"
+#include "state/units/route.h"
+#include "units/combat/weapon_choice.h"
+#include "units/damage/unit_damage.h"
+#include "units/orders/cursor.h"
+#include "units/placement.h"
+#include "units/watched_war.h"
+
+// Whom forces may shoot at, by order and by themselves.
+
+namespace {
+
+class Treaties : public WatchedWar {
+  protected:
+    Treaties() : neutral(CityNamed("Cairo").Owner) { SetRelationInBothWorlds(neutral, RelationPeace); }
+
+    static void Relate(int player, int other, PlayerRelation relation) {
+        HeadWorldScope scope;
+        ChangeRelation(player, other, relation, 0);
+    }
+    static bool IsClickAccepted(Unit& unit, const GlobePoint& place, Unit* under) {
+        Route route;
+        return !BuildOrderAtCursor(unit, place, CursorAttack, under, route, {}).empty();
+    }
+
+    const int neutral;
+};
+
+TEST_F(Treaties, ProtectCitiesLandAndTroopsFromOrders) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& post = Add("CommandPost", enemy, Near("Moscow", 100, 0));
+    Add("RadarTruck", LocalPlayer, Near("Moscow", 160, 0));
+    City& city = CityNamed("Moscow");
+    ASSERT_TRUE(Play([&] { return post.Visibility[size_t(LocalPlayer)].vis && HasUsableWeapon(silo, false); }, 300));
+    const std::pair<GlobePoint, Unit*> aims[] = {
+        {city.Position, city.CityUnit[0]}, {Near("Moscow", 30, 0), nullptr}, {post.Position, &post}};
+    for (const auto& [place, under] : aims) EXPECT_TRUE(IsClickAccepted(silo, place, under));
+    Relate(LocalPlayer, enemy, RelationPeace);
+    ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, enemy); }, 50));
+    const int32_t people = city.Population[0];
+    for (const auto& [place, under] : aims) {
+        EXPECT_FALSE(IsClickAccepted(silo, place, under));
+        GiveOrder(silo, InitUnitOrder(otAttack, place, under), true);
+        Play(30);
+        EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
+    }
+    Play(1000);
+    EXPECT_EQ(city.Population[0], people);
+}
+
+TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
+    Add("Cruiser", LocalPlayer, AtSea(0));
+    const Unit& passer = Add("Bomber", neutral, AtSea(-125));
+    Unit& target = Add("Bomber", enemy, AtSea(-130));
+    auto isAny = [](const std::function<bool(const Unit&)>& test) {
+        return std::ranges::any_of(headWorld->missiles, [&](const UnitNode& node) { return test(*node.unit); });
+    };
+    ASSERT_TRUE(Play([&] { return isAny([](const Unit& missile) { return missile.MissileType->CanRetarget; }); }, 300));
+    {
+        HeadWorldScope scope;
+        Explode(Deciding(target), false, {}, nullptr);
+    }
+    auto isAimedAtPasser = [&](const Unit& missile) {
+        const UnitOrder* flight = FindOrderOfKind(missile, otAttack);
+        return flight && flight->target == &Deciding(passer);
+    };
+    EXPECT_FALSE(Play([&] { return isAny(isAimedAtPasser); }, 300));
+}
+
+// Neither those that have lost their base nor those that look around for targets.
+TEST_F(Treaties, WhoChoosesHisTargetHimselfAttacksOnlyEnemies) {
+    constexpr uint8_t engagesFreely = 0x80;
+    float place = 0;
+    for (const int owner : {neutral, enemy})
+        for (const char* type : {"Fighter", "AttackSubmarine"}) {
+            Add("Bomber", owner, AtSea(place - 60));
+            Add("Cruiser", owner, AtSea(place - 60));
+            Unit& hunter = Add(type, LocalPlayer, AtSea(place));
+            RequestPatrolEnabled(hunter, engagesFreely);
+            EXPECT_EQ(Play([&] { return HasOrderOfKind(hunter, otAttack); }, 100), owner == enemy) << type;
+            place -= 700;
+        }
+}
+
+TEST_F(Treaties, ACityThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
+    City& city = CityNamed("Moscow");
+    Unit& gun = Add("Artillery", LocalPlayer, Near("Moscow", 100, 0));
+    Attack(gun, *city.CityUnit[0]);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack); }, 50));
+    QueueRegionOwnerChange(city.RegionIndex, neutral);
+    ASSERT_TRUE(Play([&] { return city.Owner == neutral; }, 2000));
+    Play(60);
+    EXPECT_FALSE(HasOrderOfKind(gun, otAttack) || HasOrderOfKind(Deciding(gun), otAttack));
+    EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
+}
+
+TEST_F(Treaties, WhoJoinsTheEnemysPartnerFightsNoLonger) {
+    Unit& base = Add("AirBase", enemy, Near("Madrid", 130, 130));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 60, 130));
+    Relate(neutral, enemy, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return base.Visibility[size_t(LocalPlayer)].vis && IsAlliedWith(neutral, enemy); }, 200));
+    Attack(tank, base);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(tank, otAttack); }, 50));
+    Relate(neutral, LocalPlayer, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return IsAlliedWith(LocalPlayer, enemy); }, 50));
+    Play(400);
+    EXPECT_TRUE(IsAlliedWith(LocalPlayer, enemy) && IsAlliedWith(LocalPlayer, neutral));
+    EXPECT_FALSE(HasOrderOfKind(tank, otAttack));
+}
+
+TEST_F(Treaties, TroopsGoHomeEvenToACityWithoutAFreePlace) {
+    City* haven = nullptr;
+    for (const auto& city : CurrentMap->Cities) {
+        if (city->Owner != LocalPlayer) continue;
+        GlobePoint place;
+        int tries = 0;
+        while (tries < 20 && !FindPlacementPoint(*Type("Tank"), city->Position, LocalPlayer, place)) tries++;
+        if (!haven && city->LandArea == CityNamed("Moscow").LandArea && tries == 20)
+            haven = city.get();
+        else
+            city->LandArea = -1;  // out of reach
+    }
+    ASSERT_TRUE(haven);
+    const Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 60, 0));
+    ClearEventLog();
+    Relate(LocalPlayer, enemy, RelationPeace);
+    const auto toldOf = [](const EventLogEntry& entry) { return entry.code == OrdersDoneEvent; };
+    ASSERT_TRUE(Play([&] { return std::ranges::any_of(EventLog, toldOf); }, 400));
+    EXPECT_EQ(std::ranges::find_if(EventLog, toldOf)->about.value, SentHomeByPeace) << haven->Name;
+    EXPECT_FALSE(HasOrderOfKind(tank, otSelfDestruct));
+}
+
+}  // namespace

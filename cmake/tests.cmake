@@ -5,7 +5,6 @@ if(NOT GTest_FOUND)
 endif()
 precompiled(test_headers HEADERS ${STANDARD_HEADERS} <filesystem> <fstream> <gmock/gmock.h> <gtest/gtest.h>
   LIBRARIES dependencies GTest::gmock)
-find_package(X11 REQUIRED)
 add_library(hands STATIC tests/hands.cpp)
 target_link_libraries(hands game X11::X11 GTest::gtest)
 

@@ -85,10 +85,22 @@ static void ReadPlayersSettings() {
     RescanMods();
 }
 
+// From X11, whose header takes names such as Region and None for itself.
+struct _XDisplay;
+using DisplayLossHandler = int (*)(_XDisplay*);
+extern "C" DisplayLossHandler XSetIOErrorHandler(DisplayLossHandler);
+
+// Without a handler the program would end by `exit` while all its threads run, and crash.
+static int LeaveLostDisplay(_XDisplay*) {
+    constexpr int DisplayLost = 3;
+    std::_Exit(DisplayLost);
+}
+
 static void BeginLog() {
     AppendLogText("----------------------------------------------------------------\n");
     LogInfo("Starting, %s, Steam %s\n", VersionText, "none");
     InstallCrashReports(UserPath("crashinfo_"));
+    XSetIOErrorHandler(LeaveLostDisplay);
 }
 
 static void StartAllegroAddons() {
@@ -126,7 +138,10 @@ static void OpenDisplay() {
         width = std::max(width, SmallestWindow.width);
         height = std::max(height, SmallestWindow.height);
     }
-    if (!CreateDisplay(width, height, true)) CreateDisplay(1920, 1080);
+    if (!CreateDisplay(width, height, true))
+        CreateDisplay(1920, 1080);
+    else if (width < 1 || height < 1)
+        FullScreen = true;
     BeginLoadingStages(1);
     AvailableVideoMem = SetVideoMemoryBudget(AvailableVideoMem);
 }

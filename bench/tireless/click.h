@@ -118,8 +118,8 @@ class ClickJudge {
         const std::string what = PlayerTable[owner].ResolvedName + type + " after " + click.how;
         if (HasTreaty(owner))
             Complain("attacks in spite of a treaty", what);
-        else if (IsAtPeaceWith(LocalPlayer, owner))
-            Complain("attacks who is at peace, and doesn't ask", what);
+        else if (constexpr int MeansWarText = 3515; IsAtPeaceWith(LocalPlayer, owner) && !Says(warning, MeansWarText))
+            Complain("attacks who is at peace, and nothing said so", what);
     }
     static const Unit* FindAt(const GlobePoint& point) {
         constexpr float nearKm = 3;

@@ -136,8 +136,9 @@ bool CreateDisplay(int width, int height, bool mayFail) {
         FullScreen = false;
         WriteConfigFile();
         FatalError(
-            "Cannot initialize display! The graphics driver must offer OpenGL 2.1 or later; install the latest "
-            "driver and start again.\n");
+            "Cannot initialize display! Either there is no display, as on a text console, or the graphics driver is "
+            "too "
+            "old: it must offer OpenGL 2.1 or later.\n");
     }
     SetFilteredBitmaps();
     SetDisplaySize(al_get_display_width(display), al_get_display_height(display));

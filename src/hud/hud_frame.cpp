@@ -218,6 +218,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
         limit = std::min(limit, DrawMapControls(hud, pointerOverHud));
 
     FinishLayer();
+    if (IsEventLogShown()) DrawEventLogBehindReserve();
     DrawDeploymentBar(hud, limit);
     if (!IsPlanOpen()) DrawRightPanel(hud);  // the plan would hide half of it
     DrawModeButtonBar(hud);

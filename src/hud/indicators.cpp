@@ -15,12 +15,13 @@
 #include "session/game_speed_table.h"
 #include "session/view/event_log_panel.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 using namespace hudkit;
 
 namespace {
 
-constexpr int RadiationText = 2031, JournalText = 2305, MessagesText = 2306;
+constexpr int RadiationText = 2031, JournalText = 2305, MessagesText = 2306, EndBeginsText = 3970;
 
 Box GetJournalBand(const GameHud& hud) {
     return {-hud.GetPush(), 0, OffsetX(Main2_Journal_Background_Center), OffsetY(Main2_Journal_Background_Center)};
@@ -92,6 +93,10 @@ bool DrawRadiationIndicator(const GameHud& hud) {
     Write(sign.CentreX(), y, FormatText("%d%%", percent), Size, PaletteWarning, Centre, TextOutlined);
     if (!IsMouseWithin(sign.width / 2, sign.CentreX(), sign.CentreY())) return false;
     Write(sign.x - Sx(12), y, GetUIString(RadiationText), Size, PaletteWarning, Right, TextOutlined);
+    if (CurrentMap->TimeToFinish > 0 && displayWorld->EndGameCountdown == -1)
+        Write(sign.x - Sx(12), y + LineHeight(Size),
+              FormatText(GetUIString(EndBeginsText), std::lround(100 * CurrentMap->CountdownTrigger)), 3,
+              PaletteWarning, Right, TextOutlined);
     return true;
 }
 

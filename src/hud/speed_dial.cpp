@@ -20,6 +20,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/replay.h"
+#include "session/simulation_thread.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
 #include "state/player_kind.h"
@@ -30,7 +31,14 @@ using namespace hudkit;
 
 namespace {
 
-enum { SpectatorText = 2361, PausesLeftText = 2624, PausingText = 2625, SlowingText = 2626, SecondsText = 2627 };
+enum {
+    SpectatorText = 2361,
+    PausesLeftText = 2624,
+    PausingText = 2625,
+    SlowingText = 2626,
+    SecondsText = 2627,
+    MissilesInFlightText = 3972
+};
 constexpr float OuterRadius = 195, InnerRadius = 128, StepReach = 60;
 constexpr int Steps = SpeedDial::Steps, ClockSize = 5;
 constexpr float StepAngle = Pi / 2 / Steps, MarkSpread = Pi / 2 / (Steps + 0.5f);
@@ -183,16 +191,21 @@ void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
 float DrawTimers(const Box& clock) {
     std::vector<std::string> lines{FormatShortPeaceCountdown(), FormatNoNukesCountdownText()};
     std::erase(lines, "");
-    const float height = LineHeight(2), x = clock.Right() + Sx(32), count = float(std::ssize(lines));
-    float y = ScreenHeight() - Sy(4) - count * height, right = clock.Right();
+    if (lines.empty()) return clock.Right();
+    const float height = LineHeight(2), margin = Sx(12), x = clock.Right() + Sx(24) + margin;
+    float width = 0;
+    for (const std::string& line : lines) width = std::max(width, TextWidth(line, 2));
+    Box plate{x - margin, 0, width + 2 * margin, height * float(std::ssize(lines))};
+    plate.y = ScreenHeight() - Sy(4) - plate.height;
+    Fill(plate, ScaledColor(PaletteInk, 0.8f));
+    float y = plate.y;
     for (const std::string& line : lines) {
-        const Box plate{x - Sx(8), y, TextWidth(line, 2) + Sx(16), height};
-        Fill(plate, {0, 0, 0, 0.6f});
-        Write(x, y, line, 2, PaletteGood);
-        right = std::max(right, plate.Right());
+        const size_t time = line.rfind(' ') + 1;
+        const float words = Write(x, y, line.substr(0, time), 2, PaletteText);
+        Write(x + words, y, line.substr(time), 2, PaletteSand);
         y += height;
     }
-    return right;
+    return plate.Right();
 }
 
 // Gives the right edge of all that stands there.
@@ -270,7 +283,11 @@ void DrawSpeedDial(GameHud& hud) {
         DrawPauseGauge(dial);
     }
     const float right = DrawClock(hud, dial);
-    if (IsNetworkGame()) DrawWhoHoldsBack(dial, right + Sx(8));
+    if (IsNetworkGame())
+        DrawWhoHoldsBack(dial, right + Sx(8));
+    else if (IsSlowedForMissiles())
+        Write(GetGaugeBox().Right(), ScreenHeight() - Sy(8) - LineHeight(2), GetUIString(MissilesInFlightText), 2,
+              PaletteSand, Right);
 }
 
 bool IsMouseOverSpeedDial() {

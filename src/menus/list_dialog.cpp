@@ -8,8 +8,11 @@
 ListChoice RunListDialog(const ListDialog& dialog) {
     PopupList list;
     InitPopupList(list);
-    Box place = WholeScreen().Centred(MenuUnits(dialog.width), MenuUnits(dialog.height));
-    SetPopupListRect(list, place.x, place.y, place.width, place.height);
+    list.place = [&](PopupList& placed) {
+        const Box place = WholeScreen().Centred(MenuUnits(dialog.width), MenuUnits(dialog.height));
+        SetPopupListRect(placed, place.x, place.y, place.width, place.height);
+    };
+    list.place(list);
     list.title = dialog.title;
     list.editable = dialog.asksForName;
     list.deletable = true;

@@ -121,7 +121,7 @@ struct NetworkSession {
     int32_t PauseRequester = -1;
     bool PauseLimited = true;
     Relaxed<float> SpeedMultiplier = 1;
-    int64_t LastSlowDownUiTick = -1;
+    Relaxed<int64_t> LastSlowDownUiTick = -1;
     Relaxed<float> paceOfSlowest = 1;  // host: the part of the full speed at which all players can follow
 
     // The next heartbeat to compare with, -1 for none.

@@ -87,6 +87,7 @@ void ToggleGlobeView(MapStruct& map) {
     ScreenToMap(map, ScreenWidth() / 2, ScreenHeight() / 2, false, x, y);
     if (map.GlobeView && map.MapScale < 1) {
         map.MapScale = 1;
+        map.CameraFlight.TargetScale = std::max(map.CameraFlight.TargetScale, 1.0f);
         UpdateView(map);
     }
     map.GlobeView = !map.GlobeView;

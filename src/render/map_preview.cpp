@@ -141,18 +141,19 @@ void DrawMapPreview(MapStruct& map, const MapPreview& preview, const OwnerGrid& 
                                   NeedsPainting(map.OnePlayerOwnershipImage)))
             map.PaintOwnerGridImage(owners, marks.player);
     }
-    DrawPreviewBaseImage(map, preview);
+    constexpr float Ground = 0.5f;  // dark, or the nations' colours would look alike on it
+    DrawPreviewBaseImage(map, preview, {Ground, Ground, Ground, 1});
     DrawPreviewOwnership(map, preview, marks);
 }
 
-void DrawPreviewBaseImage(const MapStruct& map, const MapPreview& preview) {
+void DrawPreviewBaseImage(const MapStruct& map, const MapPreview& preview, const Color& tint) {
     if (!map.TextureImage) return;
     PreviewClip clip(preview);
     MakeLazyImageMipmapped(map.TextureImage, true);
     float width = preview.zoom * preview.width, left = preview.x + preview.scrollX;
     auto draw = [&](float x) {
         DrawLazyImageStretched(map.TextureImage, x, preview.y + preview.scrollY, 0, width,
-                               preview.zoom * preview.height, PaletteWhite);
+                               preview.zoom * preview.height, tint);
     };
     draw(left);
     if (preview.x + preview.width > left + width) draw(left + width);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "core/geometry/vector_math.h"
+#include "graph/color.h"
 
 struct MapStruct;
 struct OwnerGrid;
@@ -28,7 +29,7 @@ struct PreviewMarks {
 
 // The ground with the players' lands. The grid is what a map without borders paints its owners from.
 void DrawMapPreview(MapStruct& map, const MapPreview& preview, const OwnerGrid& owners, const PreviewMarks& marks = {});
-void DrawPreviewBaseImage(const MapStruct& map, const MapPreview& preview);
+void DrawPreviewBaseImage(const MapStruct& map, const MapPreview& preview, const Color& tint = PaletteWhite);
 void DrawPreviewOwnership(MapStruct& map, const MapPreview& preview, const PreviewMarks& marks);
 
 // What lies under the mouse in a preview.

@@ -103,8 +103,9 @@ bool IsSlowDownMissile(const Unit& missile, bool noHuman) {
 }
 
 // While certain missiles fly the player gets time to see them, and for some seconds after.
+constexpr int SlowTicks = 3;
 float SlowDownForMissiles(float multiplier, int ticks) {
-    constexpr int SlowTicks = 3, RecoveryTicks = 300;
+    constexpr int RecoveryTicks = 300;
     if (!CurrentMap->AutoSlowDownAllowed || LocalPlayer < 0 || IsNetworkGame()) return multiplier;
     int planned = ScaledTicks(ticks, multiplier);
     bool noHuman = !(GetActivePlayerMask() & ~GetActiveAIPlayerMask());
@@ -372,6 +373,12 @@ void StopSimulationThread() {
     if (ThreadSettings().worldSlot == SimulationWorldSlot || IsAIThread()) return;
     if (IsMainThread()) LeaveBatch();
     while (SimulationThreadRunning) SleepForMilliseconds(1);
+}
+
+bool IsSlowedForMissiles() {
+    constexpr int BatchTicks = 25;  // the longest that a batch is likely to take
+    const int64_t last = Session.LastSlowDownUiTick;
+    return last >= 0 && UITick - last < BatchTicks && GetSpeedChoice().ticks > SlowTicks && !IsPlayerPausing(-1);
 }
 
 void ResetSimulationPacing() {

@@ -28,5 +28,6 @@ void FollowBatch(Follower& follower);  // as far as the batch comes and the fram
 void ResetSimulationPacing();
 // Minutes of the game until the head world is copied anew, and until the next automatic save.
 extern float AutoFlushCountdown, AutoSaveCountdown;
+bool IsSlowedForMissiles();  // which the player is to see
 // Part of a tick that has passed since the last one, in game time, when the game is slower than the frames.
 extern float FrameTimeFraction;

@@ -95,6 +95,8 @@ class PopupListLoop {
     PopupListItem* Run();
 
   private:
+    void Draw();
+    void LayOut();
     void LayOutDialog();
     void LayOutScrollBar();
     bool Handle(const InputRecord& record);
@@ -102,6 +104,7 @@ class PopupListLoop {
     bool HandleClick(const InputRecord& record);
     bool GoBack();
     void AskToDelete(PopupListItem& item);
+    void LayOutConfirmation();
     void HandleConfirmation(const InputRecord& record);
     bool Choose(PopupListItem* item);
     bool ChooseNew();
@@ -111,6 +114,7 @@ class PopupListLoop {
     PopupListItem* chosen = nullptr;
     PopupListItem* toDelete = nullptr;  // the player is asked about it
     PopupDialog confirmation;
+    Size2 displaySize;  // for which it is laid out
 };
 
 NamePlace renamed;
@@ -238,9 +242,13 @@ void PopupListLoop::LayOutScrollBar() {
 
 void PopupListLoop::AskToDelete(PopupListItem& item) {
     toDelete = &item;
+    LayOutConfirmation();
+}
+
+void PopupListLoop::LayOutConfirmation() {
     PopupDialogLayout layout{.width = 512 * UIScale.x};
     SetPopupDialogLayout(confirmation, GetUIString(AttentionTitle), layout);
-    SetPopupDialogText(confirmation, FormatText(GetUIString(DeleteQuestion), item.display));
+    SetPopupDialogText(confirmation, FormatText(GetUIString(DeleteQuestion), toDelete->display));
     SetDialogButton(confirmation.leftButtons[confirmation.leftButtonCount++], GetUIString(NoText), No);
     SetDialogButton(confirmation.rightButtons[confirmation.rightButtonCount++], GetUIString(YesText), Yes);
     FinishPopupDialogLayout(confirmation);
@@ -281,7 +289,7 @@ bool PopupListLoop::Rename(PopupListItem& item) {
     options.dialogButtons = true;
     options.acceptEmpty = list.namesOptional;
     bool accepted = EditTextModal(
-                        name, capacity, draw, findCaret, [this] { DrawPopupList(list, false); }, options) == 1;
+                        name, capacity, draw, findCaret, [this] { Draw(); }, options) == 1;
     renamed.item = nullptr;
     if (accepted) item.display = name;
     return accepted;
@@ -297,6 +305,7 @@ bool PopupListLoop::Choose(PopupListItem* item) {
 
 // The name of a new file is asked for.
 bool PopupListLoop::ChooseNew() {
+    list.scrollOffset = 0;  // it is typed into the first row
     auto isNew = [](const auto& item) { return item->placeholder; };
     auto found = std::find_if(list.items.begin(), list.items.end(), isNew);
     return Choose(found == list.items.end() ? nullptr : found->get());
@@ -339,16 +348,27 @@ bool PopupListLoop::Handle(const InputRecord& record) {
     return true;
 }
 
-PopupListItem* PopupListLoop::Run() {
+void PopupListLoop::LayOut() {
+    displaySize = DisplaySize;
     LayOutDialog();
     LayOutScrollBar();
+}
+
+void PopupListLoop::Draw() {
+    if (displaySize.width != DisplaySize.width || displaySize.height != DisplaySize.height) {
+        if (list.place) list.place(list);
+        LayOut();
+        if (toDelete) LayOutConfirmation();
+    }
+    DrawPopupList(list, toDelete);
+    if (toDelete) DrawPopupDialog(confirmation);
+}
+
+PopupListItem* PopupListLoop::Run() {
+    LayOut();
     list.scrollOffset = 0;
     PlaySoundEffect(ListOpenSound);
-    RunModalLoop([&](const InputRecord* record) { return !record || Handle(*record); },
-                 [&] {
-                     DrawPopupList(list, toDelete);
-                     if (toDelete) DrawPopupDialog(confirmation);
-                 });
+    RunModalLoop([&](const InputRecord* record) { return !record || Handle(*record); }, [&] { Draw(); });
     ResetPopupDialog(FileListDialog);
     return chosen;
 }

@@ -31,6 +31,7 @@ struct PopupList {
     bool namesOptional = false;  // the item's new name may be empty
     int nameCapacity = 64;
     std::function<void(PopupList& list, bool dimmed)> drawBackground;
+    std::function<void(PopupList& list)> place;  // gives it its rectangle anew when the display's size has changed
     PopupDialogLayout layout;
     ScrollBar scrollBar;
     float scrollOffset = 0;

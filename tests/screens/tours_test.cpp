@@ -231,7 +231,7 @@ void ChangeWhatTheMapShows(GameTour& tour) {
     choose({1043, 668}, {"Jammers", "Missile detection", "Long-range radars", "Precise radars", "Sonars",
                          "Space radars", "Paths of satellites", "Air defence", "Missile defence", "Tactical missiles",
                          "Strategic missiles", "Optical sights", "Allies", "Ranges of all selected units"});
-    choose({1004, 668}, {"Production", "Science", "Espionage", "Terrain", "Territories"});
+    choose({1004, 668}, {"Production", "Science", "Espionage", "Terrain", "Territories, as usual"});
     tour.ClickDown(985, 632, 632, 20);  // a nation's square
 }
 

@@ -115,7 +115,7 @@ void DrawBackdrops(Sheet& sheet, const Icons& icons, const Face& bold) {
     flat(Start_Menu_Frames_Bottom, Faded(kFrame, 0.75), 8, 3);
 
     // Charts
-    flat(Chart_Darken, Hex(0x060C10, 0.93));
+    flat(Chart_Darken, Hex(0x060C10, 0.985));
     flat(Chart_XAxis, Faded(kCold, 0.85), 64, 4);
     flat(Chart_YAxis, Faded(kCold, 0.85), 4, 64);
     sheet.Put(Chart_XAxis_Glow,

@@ -97,9 +97,9 @@ static Canvas Raised(Ink top, Ink bottom, Ink line, Ink cutLine, Ink lamp) {
 
 void DrawFrames(Sheet& sheet) {
     const Ink headTop = Hex(0x2F5064, 0.75), headBottom = Hex(0x1B3340, 0.75);
-    sheet.PutNine(Main2_WindowTop_Left, PlainCard(0.94, 26), 36, 36, 36, 36);
+    sheet.PutNine(Main2_WindowTop_Left, PlainCard(0.985, 26), 36, 36, 36, 36);
     sheet.PutNine(Main2_HeaderWindowTop_Left, HeaderCard(headTop, headBottom, 16), 36, 76, 36, 36);
-    sheet.PutNine(Main2_SkewedWindow_Top_Left, PlainCard(0.93, 22), 36, 36, 36, 36);
+    sheet.PutNine(Main2_SkewedWindow_Top_Left, PlainCard(0.985, 22), 36, 36, 36, 36);
     sheet.Same(Win_Back_Top_Left, Main2_WindowTop_Left, 9);
     sheet.Same(Journal_Background_Top_Left, Main2_SkewedWindow_Top_Left, 9);
     sheet.PutNine(Blue_Win_Back_Top_Left, Inset(20, 12, 0.85), 20, 20, 20, 20);

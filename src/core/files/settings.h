@@ -76,7 +76,7 @@ extern std::atomic<bool> ConfigWriteRequested;
 inline Setting<std::string> PackKey{"PackKey", "5652414e31354b39506b3135306b6579"};  // of the pack archives' indexes
 inline Setting<std::string> Locale{"Locale", "English"};
 inline Setting<int> MonitorNum{"MonitorNum", 0};
-inline Setting<std::array<int, 2>> ScreenSize{"ScreenSize", {1920, 1080}};  // 0 0: the desktop's
+inline Setting<std::array<int, 2>> ScreenSize{"ScreenSize", {0, 0}};  // 0 0: the desktop's
 inline Setting<bool> FullScreen{"FullScreen", false};
 inline Setting<bool> NoWindowBorders{"NoWindowBorders", false};
 inline Setting<int> VSYNC{"VSYNC", 0};  // 0 automatic, 1 on, 2 off

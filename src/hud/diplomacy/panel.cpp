@@ -94,6 +94,7 @@ int GetWaitingMark(int player) {
 }
 
 void DrawRowStatistics(int player, const Box& box) {
+    constexpr int OutputSharesText = 3971;
     constexpr int OutputIcons[] = {Overlay_Production, Overlay_Science, Overlay_Espionage};
     const float side = Sx(30), third = box.width / 3, lower = box.y + box.height / 2;
     DrawStatistic(box.x, box.y, side, Stat_Population, FormatPopulation(player));
@@ -103,6 +104,7 @@ void DrawRowStatistics(int player, const Box& box) {
     for (int output = 0; output < 3; output++)
         DrawStatistic(box.x + third * float(output), lower, side, OutputIcons[output],
                       FormatOutputShare(player, output));
+    if (Box{box.x, lower, box.width, side}.HasMouse()) WriteHint(box.x, lower + 1.2f * side, OutputSharesText, Left);
 }
 
 void DrawDiplomacyPlayerRow(DiplomacyPanel& panel, int player, const Box& row) {

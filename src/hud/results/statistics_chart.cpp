@@ -169,8 +169,12 @@ void DrawStatisticsChart(ResultsScreen& results, const Box& area) {
     {
         ClipScope clip(area);
         DrawChartGridPattern();
-        DrawHighlightedSeries({axes.area, axes.firstTick, axes.lastTick, 0, 111}, GetRadiationHistory(),
-                              Rgb(70, 44, 10), Sx(16));
+        const Axes percent{axes.area, axes.firstTick, axes.lastTick, 0, 111};
+        const History& radiation = GetRadiationHistory();
+        DrawHighlightedSeries(percent, radiation, Rgb(70, 44, 10), Sx(16));
+        if (!radiation.empty())
+            Write(area.Right() - Sx(12), percent.GetY(radiation.back().value) - Sx(12) - LineHeight(2),
+                  GetUIString(ChartRadiationText), 2, Rgb(176, 124, 56), Right);
         for (int player = 0; player < PlayerCount; player++)
             if (TookPart(player) && results.shownPlayers >> player & 1)
                 DrawStatisticSeries(axes, PlayerTable[player].History[results.tab], GetLastTick(player, results.tab),

@@ -70,7 +70,7 @@ void AutopauseDialog::Draw() {
         CheckBox(window.TakeTop(MenuUnits(56), MenuUnits(12)), GetUIString(PauseOnEventsText), pauses,
                  [this] { pauses = !pauses; });
     else
-        window.TakeTop(DrawMenuParagraph(window, GetUIString(AutopauseRuleText), 2, PaletteDim), MenuUnits(12));
+        window.TakeTop(DrawMenuParagraph(window, GetUIString(AutopauseRuleText), 2, PaletteDim), MenuUnits(32));
     DrawMenuInset(window);
     Scrolled(m_list, window.Inset(MenuUnits(8)), [this](Box area) {
         const float row = MenuUnits(56);
@@ -122,8 +122,7 @@ void GameplayOptionsDialog::DrawSwitches(Box& area, std::span<const Switch> swit
 void GameplayOptionsDialog::DrawFrameRateCap(Box& area) {
     const int* reached = FindShownFrameRateCap();
     float step = float(reached - FrameRateCaps);
-    const int cap = *reached ? *reached : CustomFrameRate.Get();
-    Box place = SliderCaption(area, GetUIString(FrameRateCapText), cap > 0 ? std::to_string(cap) : "-");
+    Box place = SliderCaption(area, GetUIString(FrameRateCapText), *reached ? std::to_string(*reached) : "-");
     if (Slider(place, step, 0, float(std::size(FrameRateCaps) - 1), 1)) CapFPS = FrameRateCaps[int(step)];
 }
 

@@ -54,11 +54,20 @@ std::vector<DisplayMode> ListMonitorModes(int monitor) {
     return BuildDisplayModeList({modes.begin() + 1, modes.end()});
 }
 
+// The reverse of ShiftForMapPoint, for the display's old size.
+static Vec2 GetMapPointInMiddle(const MapStruct& map, Size2 old) {
+    const Vec2 way = map.GlobeView ? Vec2{map.FlatMapWidth / 2 - map.MapShiftX, map.FlatMapHeight / 2 - map.MapShiftY}
+                                   : Vec2{float(old.width) / 2 - map.MapShiftX,
+                                          float(old.height) / 2 - map.FlatMapOffsetY - map.MapShiftY};
+    return {way.x / map.FlatMapWidth, way.y / map.FlatMapHeight};
+}
+
 void FitToDisplaySize(Size2 old) {
-    if (CurrentMap) {
-        CurrentMap->MapShiftX *= float(DisplaySize.width) / float(old.width);
-        CurrentMap->MapShiftY *= float(DisplaySize.height) / float(old.height);
+    if (CurrentMap && CurrentMap->FlatMapWidth > 0 && CurrentMap->FlatMapHeight > 0) {
+        const Vec2 middle = GetMapPointInMiddle(*CurrentMap, old);
         UpdateView(*CurrentMap);
+        ShiftForMapPoint(*CurrentMap, middle.x, middle.y, CurrentMap->MapShiftX, CurrentMap->MapShiftY);
+        NormaliseView(*CurrentMap);
     }
     RescaleMissileDrawSizes();
     RecomputeUnitTypePixelSizes();

@@ -40,7 +40,7 @@ constexpr float MaxZoom = 8;
 const char* NameOf(int side) {
     return side == Nobody ? GetUIString(UnassignedText) : PlayerTable[side].ResolvedName.c_str();
 }
-Color ColourOf(int side) { return side == Nobody ? PaletteWhite : PlayerTable[side].CurrentColor; }
+Color ColourOf(int side) { return side == Nobody ? MenuDisabledColor : PlayerTable[side].CurrentColor; }
 
 // The large picture of the map, for as long as it may be zoomed.
 class SharpPreview {

@@ -53,6 +53,7 @@ struct Hover {
 struct Panel {
     bool open = false;
     int opening = 0, closing = 0;  // frames left
+    float listTop = 0;             // where the last frame had it
     float scroll = 0;
     bool scrolledToEnd = false;
     int topEntry = NoEntry;  // in view, where it stood in the whole list, and of when it was
@@ -91,6 +92,16 @@ float Slide() {
         Log.closing = std::max(0, Log.closing - GetTicksOfLastFrame());
     }
     return hidden;
+}
+
+Box PlaceBar(float hiddenPart) {
+    const float width = hudkit::OffsetX(Main2_Journal_Background_Top);
+    return {-width * hiddenPart, 0, width, Sy(96)};
+}
+
+void DrawGlass(const Box& part) {
+    hudkit::Fill(part, ScaledColor(PaletteInk, 0.88f));
+    hudkit::Paint(Main2_Journal_Background_Center, part);
 }
 
 Box PlaceCheckBox(float x, float middleY) {
@@ -295,21 +306,25 @@ Color GetEventColour(const EventLogEntry& entry, const Color& usual) {
     return code && code->ownLoss ? WarColour : usual;
 }
 
+void DrawEventLogBehindReserve() {
+    const Box bar = PlaceBar(GetHiddenPart());
+    DrawGlass({bar.x, bar.Bottom(), bar.width, std::max(Log.listTop - bar.Bottom(), 0.f)});
+    FinishLayer();
+}
+
 void DrawEventLog(float highest, float lowest) {
     ResetEventLogHover();
-    const Box bar{-hudkit::OffsetX(Main2_Journal_Background_Top) * Slide(), 0,
-                  hudkit::OffsetX(Main2_Journal_Background_Top), Sy(96)};
+    const Box bar = PlaceBar(Slide());
     const float top = std::max(highest, bar.Bottom()),
                 bottom = std::min(std::max(0.55f * hudkit::ScreenHeight(), top + 0.4f * hudkit::ScreenHeight()),
                                   lowest - SkinHeight(Main2_Journal_Background_Bottom));
     const Box panel{bar.x, top, bar.width, std::max(bottom - top, 0.f)};
-    Log.hover.panel = bar.HasMouse() || panel.HasMouse();
+    Log.listTop = top;
+    Log.hover.panel = Box{bar.x, 0, bar.width, panel.Bottom()}.HasMouse() && !TheHud().placement.overBar;
 
     FontFaceScope face(FontCondensed);
-    for (const Box& part : {bar, panel}) {
-        hudkit::Fill(part, ScaledColor(PaletteInk, 0.88f));
-        hudkit::Paint(Main2_Journal_Background_Center, part);
-    }
+    DrawGlass(bar);
+    DrawGlass(panel);
     hudkit::Paint(Main2_Journal_Background_Bottom,
                   {panel.x, panel.Bottom(), panel.width, SkinHeight(Main2_Journal_Background_Bottom)});
     DrawTitleBar(bar);

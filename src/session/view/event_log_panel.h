@@ -28,6 +28,7 @@ Color GetEventColour(const EventLogEntry& entry, const Color& usual);  // own lo
 // While it is shown: a bar at the upper edge, and the entries from `highest` or below the bar down to `lowest` at most.
 // Notes what lies under the mouse.
 void DrawEventLog(float highest, float lowest);
+void DrawEventLogBehindReserve();  // the glass between the two
 void ResetEventLogHover();
 enum EventLogAnswer {
     NotOverEventLog = 0,

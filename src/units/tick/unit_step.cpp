@@ -256,8 +256,8 @@ bool OrderWalk::RunAttack(OrderPosition order) {
             isUnit ? StepAttackOnUnit(unit, *order, dt, withinRange) : StepAttackOnPlace(unit, *order, dt, withinRange);
         // A world that still awaits the way to the first target is at the next one already.
         if (!isFirst) unit.Engaging = engages;
-        // Nor does a launcher pack up for the next target before it has fired at the first one.
-        if (!isFirst && !MovesByItself(*unit.Type)) unit.NotifyFlags = (unit.NotifyFlags & ~FormRequests) | asked;
+        // The first target alone says whether a launcher packs up or gets ready, else it does both in turn for ever.
+        if (!isFirst) unit.NotifyFlags = (unit.NotifyFlags & ~FormRequests) | asked;
         outcome.attackedUnit = isUnit ? order->target : nullptr;
     }
     outcome.attacked = true;

@@ -13,6 +13,7 @@
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
+#include "session/view/event_log_panel.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
@@ -161,6 +162,7 @@ void DrawAddButton(const Box& box) {
 // ---- Commands ----
 
 void Edit(StrategicPlan& plan) {
+    CloseEventLog();  // it would lie over the plan
     OpenPlanForEdit(plan);
     Play(ClickSound);
 }
@@ -185,6 +187,7 @@ void Obey(StrategicPlan& plan, MenuOption option) {
 }
 
 void AddPlan() {
+    CloseEventLog();
     if (const StrategicPlan* plan = OpenNewPlan()) RaiseTutorialEvent("NEW STRIKE PLAN", GetPlanSlotIndex(*plan));
 }
 

@@ -150,7 +150,10 @@ class Outcomes {
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
         if (now - promise.lastMove < ForEver || promise.kind == otFollow || promise.kind == otPatrolPoint) return false;
-        if (ExplainWait(unit).empty())
+        // Of two who meet the one that is held up says why.
+        const bool isExplained =
+            !ExplainWait(unit).empty() || (target && IsOwn(*target) && !ExplainWait(*target).empty());
+        if (!isExplained)
             Complain(std::string("waits for ever: ") + OrderNames[promise.kind] + " of " + unit.Type->Name,
                      Describe(unit) + " with" + DescribeArms(unit) + (target ? ", and " + Describe(*target) : "") +
                          " after " + promise.how);

@@ -116,8 +116,11 @@ class Outcomes {
         return destination;
     }
     static const UnitOrder* FindOrder(const Unit& unit, const Promise& promise) {
+        // Some orders outlive their targets.
+        const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
+        const bool hasTarget = target && IsAlive(*target);
         for (const UnitOrder& order : GetLatestOrders(unit))
-            if (order.kind == promise.kind && GetUnitUIDOrZero(order.target) == promise.target &&
+            if (order.kind == promise.kind && (order.target ? order.target->UID == promise.target : !hasTarget) &&
                 GetUnitUIDOrZero(order.subject) == promise.subject &&
                 (order.target || KmBetween(order.point, promise.point) < ArrivedKm))
                 return &order;

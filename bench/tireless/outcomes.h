@@ -116,8 +116,11 @@ class Outcomes {
         return destination;
     }
     static const UnitOrder* FindOrder(const Unit& unit, const Promise& promise) {
+        // Some orders outlive their targets.
+        const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
+        const bool hasTarget = target && IsAlive(*target);
         for (const UnitOrder& order : GetLatestOrders(unit))
-            if (order.kind == promise.kind && GetUnitUIDOrZero(order.target) == promise.target &&
+            if (order.kind == promise.kind && (order.target ? order.target->UID == promise.target : !hasTarget) &&
                 GetUnitUIDOrZero(order.subject) == promise.subject &&
                 (order.target || KmBetween(order.point, promise.point) < ArrivedKm))
                 return &order;
@@ -150,7 +153,10 @@ class Outcomes {
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
         if (now - promise.lastMove < ForEver || promise.kind == otFollow || promise.kind == otPatrolPoint) return false;
-        if (ExplainWait(unit).empty())
+        // Of two who meet the one that is held up says why.
+        const bool isExplained =
+            !ExplainWait(unit).empty() || (target && IsOwn(*target) && !ExplainWait(*target).empty());
+        if (!isExplained)
             Complain(std::string("waits for ever: ") + OrderNames[promise.kind] + " of " + unit.Type->Name,
                      Describe(unit) + " with" + DescribeArms(unit) + (target ? ", and " + Describe(*target) : "") +
                          " after " + promise.how);

@@ -270,8 +270,8 @@ TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
         EXPECT_LT(line.sentBytes, size_t{6} << 20);
         EXPECT_TRUE(IsPutOut(flood.sender) || flood.packets != 3000) << "no honest program says it";
     }
-    // Of all the pauses one may wait behind the first.
-    for (int pauses = 0; pauses < 2; pauses++) {
+    // Of all the pauses one may wait behind the first, and another come from what was heard after it began.
+    for (int pauses = 0; pauses < 3; pauses++) {
         for (int frame = 0; frame < 400; frame++) HeadlessGame::Frame();
         EXPECT_TRUE(IsPlayerPausing(1) || pauses > 0);
         ConnectWire(0, 1);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
 #include "core/threads/world_slot.h"
 #include "rules/units/ground.h"
@@ -14,15 +15,22 @@
 
 // Heads and turrets of models turn toward what the unit shoots at.
 
-static bool FindAimPoint(Unit& unit, GlobePoint& point, int64_t& due) {
-    const int64_t tick = CurrentWorldTick();
+// Shots are noted while others are drawn.
+static std::mutex LaunchesInUse;
+
+static bool FindNextLaunch(Unit& unit, int64_t tick, GlobePoint& point, int64_t& due) {
+    const std::scoped_lock lock(LaunchesInUse);
     std::list<LaunchRecord>& launches = unit.DrawState.launches;
     while (!launches.empty() && launches.front().key < tick) launches.pop_front();
-    if (!launches.empty()) {
-        point = launches.front().point;
-        due = launches.front().key;
-        return true;
-    }
+    if (launches.empty()) return false;
+    point = launches.front().point;
+    due = launches.front().key;
+    return true;
+}
+
+static bool FindAimPoint(Unit& unit, GlobePoint& point, int64_t& due) {
+    const int64_t tick = CurrentWorldTick();
+    if (FindNextLaunch(unit, tick, point, due)) return true;
     const UnitOrder* attack = FindOrderOfKindAnyList(unit, otAttack);
     if (!attack) return false;
     point = attack->target && unit.Owner >= 0 ? GetSeenPosition(*attack->target, unit.Owner) : attack->point;
@@ -80,6 +88,7 @@ bool GetLaunchPoint(const Unit& launcher, int launchIndex, const GlobePoint& tar
 }
 
 void RecordLaunchAtPoint(Unit& launcher, int64_t tick, const GlobePoint& point) {
+    const std::scoped_lock lock(LaunchesInUse);
     std::list<LaunchRecord>& launches = launcher.DrawState.launches;
     // Only drawing takes them out, and not every unit is drawn.
     constexpr size_t most = 32;

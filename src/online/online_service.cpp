@@ -19,7 +19,6 @@
 namespace {
 
 constexpr char TitleDataFile[] = "Online/TitleData.json";
-constexpr char TicketHead[] = "ticket ";
 constexpr size_t TicketNonceBytes = 16;
 
 std::mutex StoreLock;
@@ -53,9 +52,8 @@ Account ChangeAccount(AccountStore& store, const std::function<void(Account&)>& 
 
 bool IsTicketOf(const Identity& key, std::string ticket) {
     HexDecodeInPlace(ticket);
-    return ticket.size() > TicketNonceBytes &&
-           IsSignedBy(key.PublicKey(), TicketHead + ticket.substr(0, TicketNonceBytes),
-                      ticket.substr(TicketNonceBytes));
+    return ticket.size() > TicketNonceBytes && IsSignedBy(key.PublicKey(), ticket.substr(TicketNonceBytes),
+                                                          SignedAs::Ticket, ticket.substr(0, TicketNonceBytes));
 }
 
 Account SignIn(const Identity& key, const std::optional<std::string>& ticket) {
@@ -140,7 +138,7 @@ void AwaitOnlineRequests() {
 }
 
 std::string MakeSessionTicket(const Identity& own) {
-    const std::string nonce = RandomBytes(TicketNonceBytes), signature = own.Sign(TicketHead + nonce);
+    const std::string nonce = RandomBytes(TicketNonceBytes), signature = own.Sign(SignedAs::Ticket, nonce);
     return signature.empty() ? "" : ToHex(nonce + signature);
 }
 

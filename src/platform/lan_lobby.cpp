@@ -40,10 +40,10 @@ enum FrameKind : char { HelloFrame = 1, WelcomeFrame, FarewellFrame };
 enum MessageKind : char { StateMessage, PlainMessage };
 
 struct Hello {
-    std::string passwordProof;
-    uint16_t port = 0;       // at which the caller would be the owner
-    bool returning = false;  // a member whose owner has gone
-    uint64_t line = 0;       // to go on with; 0 for a new one
+    std::string passwordProof;  // good for this link alone
+    uint16_t port = 0;          // at which the caller would be the owner
+    bool returning = false;     // a member whose owner has gone
+    uint64_t line = 0;          // to go on with; 0 for a new one
 
     void Exchange(BitExchange& form) {
         form(passwordProof);
@@ -136,9 +136,6 @@ uint64_t RandomNumber() {
 }
 
 uint64_t MakeLobbyId() { return LobbyIdBase + static_cast<uint32_t>(RandomNumber() >> 32); }
-
-// Good for this link alone: whoever hears it can't use it with somebody else.
-std::string PasswordText(const LanLink& link) { return "password " + link.Name(); }
 
 }  // namespace
 
@@ -548,7 +545,7 @@ bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connectio
         return false;
     const auto passwordLock = m_state.data.find(LobbyPasswordKey);
     return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key, &FormerMember::key) ||
-           OpensLock(passwordLock->second, PasswordText(connection.link), hello.passwordProof);
+           OpensLock(passwordLock->second, connection.link.Name(), hello.passwordProof);
 }
 
 void LanLobby::Service::AnswerHello(Connection& connection) {
@@ -698,7 +695,7 @@ void LanLobby::Service::SayHello(Connection& connection) {
     const uint64_t line = m_lines[connection.member].Id();
     connection.link.Send(
         HelloFrame,
-        ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
+        ToBytes(Hello{.passwordProof = m_passwordKey ? AnswerLock(*m_passwordKey, connection.link.Name()) : "",
                       .port = m_listener.Port(),
                       .returning = m_entered && !line,
                       .line = line}));

@@ -73,6 +73,7 @@ struct Member {
     std::string key;
     LanAddress address;
     uint64_t id = 0;
+    LanClock::time_point since = LanClock::now();  // as this program knows
 };
 
 struct FormerMember {
@@ -152,6 +153,7 @@ class LanLobby::Service {
     std::optional<LobbyEvent> TakeEvent();
     LineState GetLineState(uint64_t member);
     std::string KeyOf(uint64_t member) const;
+    std::vector<uint64_t> ListMembers(LanClock::duration time) const;
 
     std::mutex lock;
     const uint64_t lobbyId;
@@ -316,6 +318,13 @@ std::string LanLobby::Service::KeyOf(uint64_t id) const {
     const auto former =
         std::ranges::find(m_state.former, id, [](const FormerMember& one) { return IdOfPublicKey(one.key); });
     return former == m_state.former.end() ? "" : former->key;
+}
+
+std::vector<uint64_t> LanLobby::Service::ListMembers(LanClock::duration time) const {
+    std::vector<uint64_t> ids;
+    for (const Member& member : m_state.members)
+        if (member.id != m_own.Id() && LanClock::now() > member.since + time) ids.push_back(member.id);
+    return ids;
 }
 
 // ---- The thread ----
@@ -803,6 +812,11 @@ LanLobby::LineState LanLobby::GetLineState(uint64_t member) const {
 std::string LanLobby::KeyOf(uint64_t member) const {
     std::lock_guard held(m_service->lock);
     return m_service->KeyOf(member);
+}
+
+std::vector<uint64_t> LanLobby::ListMembers(LanClock::duration time) const {
+    std::lock_guard held(m_service->lock);
+    return m_service->ListMembers(time);
 }
 
 bool LanLobby::Send(uint64_t member, std::string_view bytes) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <atomic>
 #include <ctime>
+#include <functional>
 #include <iomanip>
 #include <memory>
 #include <mutex>
 #include <sstream>
+#include <thread>
 
 #include <json/json.h>
 
@@ -194,6 +196,24 @@ Ranking GetOnlineRanking(const char* statistic, bool fresh) {
     return RequestAndWait([=] { return Rank(statistic, fresh); }).value_or(Ranking());
 }
 
+void GatherAccounts(const std::vector<std::string>& ids, const char* key, const std::string& word) {
+    constexpr int Tries = 10;
+    auto tells = [=](const AccountStore& store, const std::string& id) {
+        std::optional<Account> account = store.Find(id);
+        return account && account->data[key].find(word) != std::string::npos;
+    };
+    auto work = [=] {
+        const std::shared_ptr<AccountStore> store = Store();
+        auto isComplete = [&] { return std::ranges::all_of(ids, std::bind_front(tells, std::cref(*store))); };
+        for (int i = 0; i < Tries && LanAllowed && !ProgramExiting && !isComplete(); i++) {
+            store->FetchFromLan();
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        }
+        return true;
+    };
+    Request<bool>(work, {[](bool) {}});
+}
+
 void TreasureAccounts(const std::vector<std::string>& ids) {
     if (std::shared_ptr<AccountStore> store = FindStore()) store->Treasure(ids);
 }
@@ -212,10 +232,10 @@ void OfferAccountsToLan() {
 }
 
 void LogOutOfOnlineService() {
+    LanAllowed = false;
     Requests.Drop();
     std::lock_guard hold(StoreLock);
     SignedInStore.reset();
-    LanAllowed = false;
 }
 
 std::optional<int64_t> ParseHttpDate(const std::string& text) {

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 #include <string>
 #include <utility>
 
 #include "core/threads/world_slot.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
+#include "state/explosion.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
@@ -29,11 +29,13 @@ class WarReport {
         TheReport = this;
         for (int player = 0; player < PlayerCount; player++) m_enemies[player] = GetEnemyMask(player);
         Happened.missileFired.Tell([](const Unit& missile, const Unit* target) {
-            if (TheReport && target) TheReport->NoteShot(missile, *target);
+            const GlobePoint& place =
+                missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
+            if (TheReport) TheReport->NoteShot(missile.Host, *missile.MissileType, target, place);
         });
         Happened.relationChanges.Tell([](int relation, int player, int other) {
-            if (TheReport && !InHeadWorld() && relation == RelationWar)
-                TheReport->m_asked.insert(std::minmax(player, other));
+            if (TheReport && !InHeadWorld() && relation == RelationWar && IsPair(player, other))
+                TheReport->m_begun.insert({std::minmax(player, other), TheReport->Explain(std::minmax(player, other))});
         });
         Happened.allyStruck.Tell([](int attacker, int victim) { NoteHit(attacker, victim); });
         Happened.peopleKilled.Tell(
@@ -44,21 +46,27 @@ class WarReport {
     // After every frame; `tell` is given a line for each new war.
     template <class Tell>
     void Look(const Tell& tell) {
+        for (const Beam& beam : referenceWorld->beams)
+            if (beam.target) NoteShot(beam.host, *beam.missileType, beam.target, beam.targetPoint);
         for (int player = 0; player < PlayerCount; player++) {
             const uint32_t now = GetEnemyMask(player), begun = now & ~std::exchange(m_enemies[player], now);
             for (int other = player + 1; other < PlayerCount; other++) {
                 if (!(begun >> other & 1)) continue;
-                const std::string kind = Explain({player, other});
-                kinds[kind]++;
-                tell("war between " + PlayerTable[player].Id + " and " + PlayerTable[other].Id + ": " + kind +
-                     m_details);
+                const auto asked = m_begun.find({player, other});
+                const Beginning beginning = asked == m_begun.end() ? Beginning{"for an ally", ""} : asked->second;
+                kinds[beginning.kind]++;
+                tell("war between " + PlayerTable[player].Id + " and " + PlayerTable[other].Id + ": " + beginning.kind +
+                     beginning.details);
             }
         }
-        m_asked.clear();
+        m_begun.clear();
     }
 
   private:
     using Pair = std::pair<int, int>;  // the lower number first
+    struct Beginning {
+        std::string kind, details;
+    };
     struct Shot {
         int64_t tick;
         const char* order;
@@ -85,16 +93,17 @@ class WarReport {
         return found == unit.CurrentOrder.end() ? nullptr : &*found;
     }
 
-    void NoteShot(const Unit& missile, const Unit& target) {
-        const int attacker = missile.Owner, victim = target.Owner;
-        if (!IsPair(attacker, victim) || IsAtWarWith(attacker, victim) || target.MissileType) return;
-        const Unit* launcher = missile.Host;
+    void NoteShot(const Unit* launcher, const MissileType& weapon, const Unit* target, const GlobePoint& place) {
         while (launcher && launcher->MissileType) launcher = launcher->Host;
-        if (!launcher) return;
+        if (!launcher || (target && target->MissileType)) return;
+        const int attacker = launcher->Owner,
+                  victim = target ? target->Owner : GetTerritoryOwnerAt(place.mapX, place.mapY);
+        if (!IsPair(attacker, victim) || IsAtWarWith(attacker, victim)) return;
         const char* order = Unasked;
-        if (FindOrderedAttack(*launcher, [&](const UnitOrder& one) { return one.target == &target || !one.target; }))
+        if (FindOrderedAttack(*launcher,
+                              [&](const UnitOrder& one) { return !target || !one.target || one.target == target; }))
             order = Ordered;
-        else if (FindOrderedAttack(target, [&](const UnitOrder& one) {
+        else if (target && FindOrderedAttack(*target, [&](const UnitOrder& one) {
                      return one.target && IsAlliedWith(attacker, one.target->Owner);
                  }))
             order = Answered;
@@ -104,24 +113,24 @@ class WarReport {
         auto describe = [&](const Unit& unit) {
             return nameOf(unit.Owner) + "'s " + unit.Type->Name + " over land of " + nameOf(GetTerritoryOwner(unit));
         };
-        std::string text = describe(*launcher) + " fires " + missile.MissileType->Name + " at " + describe(target);
+        std::string text = describe(*launcher) + " fires " + weapon.Name + " at " +
+                           (target ? describe(*target) : "a place of " + nameOf(victim));
         if (GetCeaseFirePlayers(attacker) >> victim & 1) text += ", IN SPITE OF A TREATY";
         m_shots[std::minmax(attacker, victim)].push_back({referenceWorld->tick, order, std::move(text)});
     }
 
-    const char* Explain(const Pair& pair) {
+    // A blast comes before the war that follows from it.
+    Beginning Explain(const Pair& pair) {
         constexpr int64_t justNow = 60, longestFlight = 36000;
-        m_details.clear();
-        const auto hit = m_hits.find(pair);
-        const bool isHit = hit != m_hits.end() && hit->second >= referenceWorld->tick - justNow;
+        const int64_t now = referenceWorld->tick;
         const std::vector<Shot> shots = std::exchange(m_shots[pair], {});
-        if (!m_asked.contains(pair)) return "for an ally";
-        if (!isHit) return Besieges(pair) ? "by troops in the other's city" : "declared";
-        const auto first = std::ranges::find_if(
-            shots, [&](const Shot& shot) { return shot.tick >= referenceWorld->tick - longestFlight; });
-        if (first == shots.end()) return "by a strike at a place";
-        m_details = "; " + first->text;
-        return first->order;
+        const auto hit = m_hits.find(pair);
+        if (hit == m_hits.end() || hit->second < now - justNow)
+            return {Besieges(pair) ? "by troops in the other's city" : "declared", ""};
+        const auto first =
+            std::ranges::find_if(shots, [&](const Shot& shot) { return shot.tick >= now - longestFlight; });
+        if (first == shots.end()) return {"by a blast that was meant for others", ""};
+        return {first->order, "; " + first->text};
     }
 
     static bool Besieges(const Pair& pair) {
@@ -134,8 +143,7 @@ class WarReport {
 
     static inline WarReport* TheReport = nullptr;
     std::array<uint32_t, MaxPlayers> m_enemies{};
-    std::set<Pair> m_asked;                     // in this frame
+    std::map<Pair, Beginning> m_begun;          // in this frame
     std::map<Pair, int64_t> m_hits;             // the latest
     std::map<Pair, std::vector<Shot>> m_shots;  // while there was peace
-    std::string m_details;
 };

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "core/threads/world_slot.h"
+#include "players/economy/city_outputs.h"
 #include "players/economy/research_effects.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"

@@ -65,7 +65,7 @@ bool ChangesPreferredConfig(const Technology& technology, const UnitType& type, 
     const WeaponConfig* before;
     MissileList weaponsBefore;
     {
-        ResearchSupposition without{&technology, {}};
+        const ResearchSupposition without{.missing = {&technology}};
         SupposeResearch suppose(without);
         before = GetPreferredWeaponConfig(type, player, nullptr);
         weaponsBefore = GetMissilesForPlayer(*before, player);

@@ -25,8 +25,5 @@ struct CityModel {
     void DropCacheEntry();
 };
 
-// Up close, where the map shows models instead of signs.
-void DrawCityModel(City& city, MapStruct& map, float brightness);
-void DrawCityShadow(City& city, MapStruct& map);
-// What would be drawn there.
+// What City::DrawGlobeModel would draw.
 void DescribeCityShadow(LayerKey& key, const City& city, const MapStruct& map);

@@ -126,9 +126,9 @@ bool ScriptReader::TryQuoted(ScriptValueKind kind, ScriptValue& value) {
 }
 
 ScriptValue ScriptReader::ReadRow(ScriptValueKind kind, std::span<const char* const> names, const char* missing) {
-    const std::optional<int> row = m_parser->MatchOneOf(names);
-    if (!row) Error("%s", missing);
-    return {kind, uint64_t(row.value_or(0))};
+    const int position = m_parser->MatchNameInList(names);
+    if (position == 0) Error("%s", missing);
+    return {kind, uint64_t(std::max(position - 1, 0))};
 }
 
 // ---- Operands ----
@@ -220,12 +220,12 @@ ScriptValue ScriptReader::ReadUnitClasses() {
     ScriptValue value(UnitClassSet);
     while (!m_parser->MatchChar('}')) {
         if (m_parser->MatchChar(',')) continue;
-        const std::optional<int> unitClass = m_parser->MatchOneOf(MakeUnitClassNameList());
-        if (!unitClass) {
+        const int position = m_parser->MatchNameInList(MakeUnitClassNameList());
+        if (!position) {
             Error("expected unit class\n");
             break;
         }
-        value.Bits |= ClassBit(*unitClass);
+        value.Bits |= ClassBit(position - 1);
     }
     return value;
 }

@@ -289,11 +289,12 @@ void LeaveGroup(Unit& unit) {
 
 void BreakFollowCycle(Unit& followed, Unit& follower, bool request) {
     if (followed.Owner != follower.Owner || !Follows(followed, follower)) return;
-    auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
+    OrderList before = followed.CurrentOrder;
+    if (!followed.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otFollow; })) return;
     if (request) {
-        OrderList left = followed.CurrentOrder;
-        if (left.remove_if(isFollow)) RequestUnitOrder(followed, left, false);
-    } else if (followed.CurrentOrder.remove_if(isFollow) && InHeadWorld()) {
+        RequestUnitOrder(followed, false);
+        followed.CurrentOrder = std::move(before);
+    } else if (InHeadWorld()) {
         followed.NotifyFlags |= NotifyOrders;
     }
 }

@@ -187,6 +187,8 @@ void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
         if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
-        RequestUnitOrder(*unit, orders, true);
+        std::swap(unit->CurrentOrder, orders);
+        RequestUnitOrder(*unit, true);
+        std::swap(unit->CurrentOrder, orders);
     }
 }

@@ -89,7 +89,9 @@ void DropOrdersAgainst(const Unwanted& targets, Unit& unit, int planType) {
     if (!left.remove_if(leadsThere)) return;
     auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
     if (std::ranges::none_of(left, leadsSomewhere)) return Release(unit, planType);
-    RequestUnitOrder(unit, left, false);
+    std::swap(unit.CurrentOrder, left);
+    RequestUnitOrder(unit, false);
+    std::swap(unit.CurrentOrder, left);
 }
 
 void EndWave(SubPlanWave& wave) {

@@ -16,8 +16,7 @@ struct UnitOrders {
     static constexpr const char* Handler = "HandleUnitOrderRequest";
     Unit* unit = nullptr;
     bool forgetsAttackers = false;
-    const OrderList* wanted = nullptr;  // what is written; without, the unit's own list
-    OrderList orders{};                 // what was read
+    OrderList orders{};
     GlobePoint place{};
     Vec3 heading{0, 0, 0};
     Vec3 targetHeading{0, 0, 0};
@@ -57,8 +56,8 @@ struct UnitPathAndOrders {
     void Apply();
 };
 
-// These become the unit's orders in every world. Its own list stays until the answer comes.
-void RequestUnitOrder(Unit& unit, const OrderList& wanted, bool forgetLastAttacked);
+// The unit's list of orders becomes its list in every world.
+void RequestUnitOrder(Unit& unit, bool forgetLastAttacked);
 void SendUnitPath(Unit& unit);  // the route alone
 
 // The same in snapshots and for new units. Ages count from the tick. The reader keeps the ids of others.

@@ -1,18 +1,14 @@
 #pragma once
 
-#include <algorithm>
 #include <vector>
 
 #include "state/technology.h"
 
 // What the calling thread supposes about research, so that it can ask "what if" without changing anything for others.
 struct ResearchSupposition {
-    std::vector<const Technology*> missing{};  // nobody has them
-    std::vector<bool> researched{};            // by UID: everybody has them
+    const Technology* missing = nullptr;  // nobody has it
+    std::vector<bool> researched;         // by UID: everybody has it
 
-    bool IsMissing(const Technology& technology) const {
-        return std::ranges::find(missing, &technology) != missing.end();
-    }
     bool HasSupposed(const Technology& technology) const {
         return technology.uid < researched.size() && researched[technology.uid];
     }

@@ -65,10 +65,11 @@ void TakeAboard(Unit& host, Unit& guest) {
 
 // As the host has it for guests of the type.
 void Arm(const Unit& host, Unit& guest) {
-    auto chosen = std::ranges::find(host.HostedConfigs, guest.Type, &GuestConfig::type);
+    constexpr int32_t NumberBits = 0xFF;
+    auto chosen = std::ranges::find(host.HostedConfigs, guest.Type, &UnitTypeCountNode::type);
     WeaponConfig* config = chosen == host.HostedConfigs.end()
                                ? GetPreferredWeaponConfig(*guest.Type, guest.Owner, nullptr)
-                               : chosen->config;
+                               : GetWeaponConfigByNumber(*guest.Type, chosen->count & NumberBits);
     if (config && config != guest.ConfigUsed)
         SetWeaponConfig(guest, config, true, true);
     else

@@ -227,11 +227,11 @@ void LastAttackers::Answer(const MessageSender&) {
     Tell(LastAttackers{unit, unit->LastAttacked});
 }
 
-void RequestForgettingAttackers(Unit& unit) {
+void PublishLastAttacked(Unit& unit) {
     if (InHeadWorld() && GetCurrentWorld()->tickInProgress)
         unit.NotifyFlags |= NotifyLastAttacked;
     else
-        TellOrAsk(LastAttackers{&unit});
+        TellOrAsk(LastAttackers{&unit, unit.LastAttacked});
 }
 
 void FireMissile::Form(MessageForm& form) {

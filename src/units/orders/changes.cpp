@@ -23,7 +23,8 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
     return DistanceKmToLocation(unit, point) < GetBoardTolerance(subjectType, *unit.Type);
 }
 
-UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
+UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order) {
+    OrderList& orders = unit.CurrentOrder;
     if (order.opt & OrderQueued) return &*orders.insert(orders.end(), InitOrderCopy(order));
     if (order.kind == otLaunchAircraft && !(order.opt & OrderUnitTravels) && !MayLaunchAt(unit, order)) return nullptr;
     auto place = std::ranges::find_if(orders, [](const UnitOrder& other) {
@@ -66,7 +67,8 @@ struct FormWalk {
 
 }  // namespace
 
-UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
+UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order) {
+    OrderList& orders = unit.CurrentOrder;
     FormWalk form{unit.Type, unit.Owner};
     auto insert = [&](OrderList::iterator place) -> UnitOrder* {
         if (!form.After(order.kind)) return nullptr;
@@ -76,7 +78,7 @@ UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const Uni
         return &*orders.insert(place, change);
     };
     if (order.opt & OrderQueued) {
-        form.type = GetTypeAfterStateOrders(*unit.Type, orders);
+        form.type = GetTypeAfterStateOrders(unit);
         return insert(orders.end());
     }
 
@@ -139,6 +141,11 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
         }
         order = possible ? std::next(order) : asked.erase(order);
     }
+}
+
+bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options) {
+    return unit.CurrentOrder.remove_if(
+        [&](const UnitOrder& order) { return order.kind == kind && (order.opt & options); });
 }
 
 int GetStruckPlayer(const UnitOrder& order) {

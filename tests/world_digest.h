@@ -17,6 +17,7 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/modifiers/modifier.h"
+#include "rules/modifiers/projected_reading.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -229,7 +230,7 @@ class WorldDigest {
             if (!type->ModifierSet || !type->ModifierSet->HasPlayerValues()) continue;
             double sum = 0;
             for (int property = 0; property < NumericPropertyCount; property++)
-                sum += GetTableValue(*type, property, player) * (property + 1);
+                sum += ReadProjectedTableValue(type->ProjectedTables.front(), player, property) * (property + 1);
             Add(sum);
         }
     }

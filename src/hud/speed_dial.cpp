@@ -6,6 +6,7 @@
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
+#include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
 #include "hud/hud.h"

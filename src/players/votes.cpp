@@ -28,6 +28,24 @@
 
 namespace {
 
+enum {
+    FirstPolicyText = 3176,
+    ProposesText = 3194,
+    ExpelText = 3195,
+    AdmitText = 3196,
+    MergeText = 3197,
+    AgreeOnPolicyText = 3198,
+    GiveUpPolicyText = 3199,
+    RenameText = 3200,
+    FirstTreatyText = 3210,  // of a ban on weapons; in the order of the types of votes
+    ConsultationText = 3219,
+    EndPeaceText = 3224,
+    EndNoNukesText = 3225,
+    FirstLengthText = 3227,
+    GiveUpSharingText = 3887,
+};
+constexpr int LengthTexts = 7;
+
 constexpr int32_t Everything = std::numeric_limits<int32_t>::max();
 
 // Computer players look at the votes from threads of their own. What changes in a vote belongs to the main thread.
@@ -63,10 +81,13 @@ std::string NameOfTechnology(int32_t uid) {
         uid > 0 && uid <= 0xFFFF ? FindTechnologyByUID(static_cast<uint16_t>(uid), false) : nullptr;
     return technology ? technology->localizedName : "";
 }
-std::string NameOfDuration(int32_t index) { return index >= 0 && index <= 6 ? GetUIString(3227 + index) : ""; }
+std::string NameOfDuration(int32_t index) {
+    return index >= 0 && index < LengthTexts ? GetUIString(FirstLengthText + index) : "";
+}
 
 std::string WithTitle(int type, const std::string& subject) {
-    return subject.empty() ? "" : std::string(GetUIString(3204 + type)) + ": " + subject;
+    if (subject.empty()) return "";
+    return std::string(GetUIString(FirstTreatyText + type - VoteBanMissiles)) + ": " + subject;
 }
 
 // The time to vote runs faster than computer players think when the game does.
@@ -151,24 +172,26 @@ bool DiplomaticVote::HasPassed() const {
 
 static std::string DescribeMatter(int type, int subject, const std::string& name) {
     auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };
-    auto policyName = [&] { return subject >= 0 && subject < AlliancePolicies ? GetUIString(3176 + subject) : ""; };
+    auto policyName = [&] {
+        return subject >= 0 && subject < AlliancePolicies ? GetUIString(FirstPolicyText + subject) : "";
+    };
     auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? GetNameInTexts(PlayerTable[subject]) : ""; };
     switch (type) {
         case VoteExpelMember:
-            return about(3195, playerName());
+            return about(ExpelText, playerName());
         case VoteAdmitPartner:
-            return about(3196, playerName());
+            return about(AdmitText, playerName());
         case VoteMerger: {
             const auto& alliances = GetCurrentWorld()->alliances;
             bool exists = subject >= 0 && subject < static_cast<int>(alliances.size());
-            return about(3197, exists ? alliances[subject].name : "");
+            return about(MergeText, exists ? alliances[subject].name : "");
         }
         case VoteAddPolicy:
-            return about(3198, policyName());
+            return about(AgreeOnPolicyText, policyName());
         case VoteRemovePolicy:
-            return about(subject < AgreementKinds ? 3887 : 3199, policyName());
+            return about(subject < AgreementKinds ? GiveUpSharingText : GiveUpPolicyText, policyName());
         case VoteRename:
-            return about(3200, name);
+            return about(RenameText, name);
         case VoteBanMissiles:
         case VoteReleaseMissiles:
             return WithTitle(type, NameOfWeapons(subject));
@@ -178,17 +201,17 @@ static std::string DescribeMatter(int type, int subject, const std::string& name
         case VoteLengthenPeace:
         case VoteShortenPeace:
         case VoteLengthenNoNukes:
-            return subject == Everything ? GetUIString(3224) : WithTitle(type, NameOfDuration(subject));
+            return subject == Everything ? GetUIString(EndPeaceText) : WithTitle(type, NameOfDuration(subject));
         case VoteShortenNoNukes:
-            return subject == Everything ? GetUIString(3225) : WithTitle(type, NameOfDuration(subject));
+            return subject == Everything ? GetUIString(EndNoNukesText) : WithTitle(type, NameOfDuration(subject));
         default:
-            return GetUIString(3219);
+            return GetUIString(ConsultationText);
     }
 }
 
 DiplomaticVote::Description DiplomaticVote::Describe() const {
     const std::string proposerName = proposer >= 0 ? GetNameInTexts(PlayerTable[proposer]) : std::string();
-    return {FormatText(GetUIString(3194), proposerName), DescribeMatter(type, subject, name)};
+    return {FormatText(GetUIString(ProposesText), proposerName), DescribeMatter(type, subject, name)};
 }
 
 std::vector<VoteRef> GetVotes() {

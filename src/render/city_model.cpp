@@ -27,8 +27,16 @@ std::list<CityModel*> cache;  // the one used last first
 // The growing of a city that has just come into view.
 float AppearScale(const Unit& unit) { return unit.DrawState.fade < 20 ? (unit.DrawState.fade + 1) / 21.0f : 1; }
 
+// Its model is larger than its box.
+bool IsNearScreen(const Unit& city) {
+    const Box box = BoxOf(city);
+    return box.x + 3 * box.width > 0 && box.Bottom() > 0 && float(DisplaySize.width) > box.x - 2 * box.width &&
+           float(DisplaySize.height) > box.y - box.height;
+}
+
 bool CanDraw(const City& city) {
-    return city.HasModel() && city.CityUnit[0] && city.CityUnit[0]->DrawState.drawn && city.IsOnScreen();
+    const Unit* unit = city.CityUnit[0];
+    return city.HasModel() && unit && unit->DrawState.drawn && IsNearScreen(*unit);
 }
 
 Mat4 GetPlacement(const City& city, const MapStruct& map) {
@@ -90,20 +98,14 @@ void CityModel::Load() {
     cache.push_front(this);
 }
 
-bool City::IsOnScreen() const {
-    const Box box = BoxOf(*CityUnit[0]);
-    return box.x + 3 * box.width > 0 && box.Bottom() > 0 && float(DisplaySize.width) > box.x - 2 * box.width &&
-           float(DisplaySize.height) > box.y - box.height;
+void DrawCityModel(City& city, MapStruct& map, float brightness) {
+    if (!CanDraw(city) || !city.CityUnit[0]->DrawState.modelShown) return;
+    const Color tint = city.IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*city.CityUnit[0]);
+    Draw(city, map, ScaledColor(tint, brightness), false);
 }
 
-void City::DrawModel(MapStruct& map, float brightness) {
-    if (!CanDraw(*this) || !CityUnit[0]->DrawState.modelShown) return;
-    const Color tint = IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*CityUnit[0]);
-    Draw(*this, map, ScaledColor(tint, brightness), false);
-}
-
-void City::DrawGlobeModel(MapStruct& map, float brightness) {
-    if (CanDraw(*this)) Draw(*this, map, ScaledColor(CityColors.silhouette, brightness), true);
+void DrawCityShadow(City& city, MapStruct& map) {
+    if (CanDraw(city)) Draw(city, map, ScaledColor(CityColors.silhouette, 1), true);
 }
 
 void DescribeCityShadow(LayerKey& key, const City& city, const MapStruct& map) {

@@ -25,5 +25,8 @@ struct CityModel {
     void DropCacheEntry();
 };
 
-// What City::DrawGlobeModel would draw.
+// Up close, where the map shows models instead of signs.
+void DrawCityModel(City& city, MapStruct& map, float brightness);
+void DrawCityShadow(City& city, MapStruct& map);
+// What would be drawn there.
 void DescribeCityShadow(LayerKey& key, const City& city, const MapStruct& map);

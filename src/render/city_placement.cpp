@@ -23,6 +23,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "units/combat/strike_estimates.h"
+#include "units/damage/city_strikes.h"
 
 namespace {
 
@@ -60,8 +61,8 @@ int EstimateStrike(const City& city, const MissileType* weapon, Unit* carrier) {
 // A badge must hold its number.
 float GetCitySize(const MapStruct& map, City& city, int fontSize) {
     constexpr float usual = 40;
-    const float size = UIScale.x * map.CityScaling * 2 * city.GetPopulationScale(0) * usual * GetCityMarkerGrowth(map) *
-                       float(DisplaySize.width) / 4096;
+    const float size = UIScale.x * map.CityScaling * 2 * GetPopulationScale(city, 0) * usual *
+                       GetCityMarkerGrowth(map) * float(DisplaySize.width) / 4096;
     if (!city.Marker.BadgeShown) return size;
     return std::max(size, std::max(city.Marker.BadgeTextWidth, float(GetFontLineHeight(fontSize))) / 1.5f);
 }

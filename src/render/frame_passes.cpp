@@ -12,6 +12,7 @@
 #include "graph/shader.h"
 #include "graph/text.h"
 #include "render/city_labels.h"
+#include "render/city_model.h"
 #include "render/city_placement.h"
 #include "render/globe.h"
 #include "render/map_camera.h"
@@ -102,7 +103,7 @@ void DrawCityModels(WorldFrame& frame) {
     if (strength <= 0 || std::ranges::all_of(frame.map.Cities, [](const auto& city) { return !city->HasModel(); }))
         return;
     ModelDrawing drawing(GetSceneProjection(frame.map));
-    for (const auto& city : frame.map.Cities) city->DrawModel(frame.map, strength);
+    for (const auto& city : frame.map.Cities) DrawCityModel(*city, frame.map, strength);
 }
 
 // Close to the ground the screen darkens towards its edges.

@@ -188,7 +188,7 @@ void DrawObjectShadows(MapStruct& map, bool cities) {
     SetShaderUniform("SinkTranspDepth", 0.0f);
     SetShaderUniform("UseTextureForShadow", true);
     if (cities)
-        for (const auto& city : map.Cities) city->DrawGlobeModel(map, 1);
+        for (const auto& city : map.Cities) DrawCityShadow(*city, map);
     SetShaderUniform("UseTextureForShadow", false);
     DrawModelShadows(map);
 }

@@ -126,9 +126,9 @@ bool ScriptReader::TryQuoted(ScriptValueKind kind, ScriptValue& value) {
 }
 
 ScriptValue ScriptReader::ReadRow(ScriptValueKind kind, std::span<const char* const> names, const char* missing) {
-    const int position = m_parser->MatchNameInList(names);
-    if (position == 0) Error("%s", missing);
-    return {kind, uint64_t(std::max(position - 1, 0))};
+    const std::optional<int> row = m_parser->MatchOneOf(names);
+    if (!row) Error("%s", missing);
+    return {kind, uint64_t(row.value_or(0))};
 }
 
 // ---- Operands ----
@@ -220,12 +220,12 @@ ScriptValue ScriptReader::ReadUnitClasses() {
     ScriptValue value(UnitClassSet);
     while (!m_parser->MatchChar('}')) {
         if (m_parser->MatchChar(',')) continue;
-        const int position = m_parser->MatchNameInList(MakeUnitClassNameList());
-        if (!position) {
+        const std::optional<int> unitClass = m_parser->MatchOneOf(MakeUnitClassNameList());
+        if (!unitClass) {
             Error("expected unit class\n");
             break;
         }
-        value.Bits |= ClassBit(position - 1);
+        value.Bits |= ClassBit(*unitClass);
     }
     return value;
 }

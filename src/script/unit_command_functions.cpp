@@ -176,7 +176,7 @@ Result MakeGroup(Call call) {
 
     const auto deferring = DeferScriptEvents();
     leader = units[0];
-    if (RemoveOrdersOfKind(*leader, otFollow)) RequestUnitOrder(*leader, false);
+    if (RemoveOrdersOfKind(*leader, otFollow)) RequestUnitOrder(*leader, leader->CurrentOrder, false);
     for (Unit* unit : units) {
         if (unit == leader) continue;
         RemoveOrdersOfKind(*unit, otFollow);

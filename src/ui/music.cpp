@@ -60,8 +60,8 @@ void LoadMusicTrackLists() {
         return;
     }
     while (!parser.AtEnd()) {
-        int row = parser.MatchNameInList(MoodNames);
-        if (row == 0) {
+        const std::optional<int> row = parser.MatchOneOf(MoodNames);
+        if (!row) {
             std::string word(parser.ReadWord());
             LogWarning("(%s, %d) Unexpected ident found: %s\n", TrackListFile, parser.LineNumber(), word.c_str());
             break;
@@ -69,7 +69,7 @@ void LoadMusicTrackLists() {
         MusicTrack track{.file = parser.ReadString()};
         if (parser.MatchKeyword("Volume")) track.volume = std::clamp(parser.ReadFloat(), 0.f, 2.f);
         if (parser.MatchKeyword("Next")) track.next = parser.ReadFloat();
-        if (!track.file.empty()) tracks[row - 1].push_back(track);
+        if (!track.file.empty()) tracks[*row].push_back(track);
     }
 }
 

@@ -34,7 +34,7 @@ void Run(DeferredUnitCommand& command) {
         case DeferredUnitCommand::Cancel:
             return CancelOrders(unit, flag);
         case DeferredUnitCommand::RequestOrders:
-            return RequestUnitOrder(unit, flag);
+            return RequestUnitOrder(unit, command.orders, flag);
         case DeferredUnitCommand::RefillStorage:
             return RequestRefillStorage(unit);
         case DeferredUnitCommand::Refill:

@@ -289,12 +289,11 @@ void LeaveGroup(Unit& unit) {
 
 void BreakFollowCycle(Unit& followed, Unit& follower, bool request) {
     if (followed.Owner != follower.Owner || !Follows(followed, follower)) return;
-    OrderList before = followed.CurrentOrder;
-    if (!followed.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otFollow; })) return;
+    auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
     if (request) {
-        RequestUnitOrder(followed, false);
-        followed.CurrentOrder = std::move(before);
-    } else if (InHeadWorld()) {
+        OrderList left = followed.CurrentOrder;
+        if (left.remove_if(isFollow)) RequestUnitOrder(followed, left, false);
+    } else if (followed.CurrentOrder.remove_if(isFollow) && InHeadWorld()) {
         followed.NotifyFlags |= NotifyOrders;
     }
 }

@@ -43,8 +43,8 @@ void ChooseConfigsOfGuests(Unit& unit) {
     for (int slot = 0; slot < unit.Type->HostingSlotCount; slot++)
         for (const UnitTypeCountNode& entry : unit.Type->HostingLists[slot])
             if (entry.type) {
-                const WeaponConfig* config = GetPreferredWeaponConfig(*entry.type, unit.Owner, nullptr);
-                unit.HostedConfigs.push_back(MakeUnitTypeCount(entry.type, GetWeaponConfigNumber(*entry.type, config)));
+                WeaponConfig* config = GetPreferredWeaponConfig(*entry.type, unit.Owner, nullptr);
+                unit.HostedConfigs.push_back({entry.type, config});
             }
 }
 

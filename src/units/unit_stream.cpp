@@ -123,13 +123,13 @@ void ExchangeMissileCount(BitExchange& form, MissileLoadEntry& entry) {
 
 template <class Number>
 void ExchangeGuestConfigs(BitExchange& form, Unit& unit) {
-    ExchangeList<uint8_t>(form, unit.HostedConfigs, [&](UnitTypeCountNode& node) {
-        ExchangeType(form, node.type);
-        Number config = Number(node.count);
-        form(config);
-        if (!form.Writing()) node.count = config;
+    ExchangeList<uint8_t>(form, unit.HostedConfigs, [&](GuestConfig& guests) {
+        ExchangeType(form, guests.type);
+        Number number = guests.type ? Number(GetWeaponConfigNumber(*guests.type, guests.config)) : 0;
+        form(number);
+        if (!form.Writing() && guests.type) guests.config = GetWeaponConfigByNumber(*guests.type, number);
     });
-    if (!form.Writing()) std::erase_if(unit.HostedConfigs, [](const UnitTypeCountNode& node) { return !node.type; });
+    if (!form.Writing()) std::erase_if(unit.HostedConfigs, [](const GuestConfig& guests) { return !guests.type; });
 }
 
 void ExchangeDelay(BitExchange& form, WeaponDelay& delay) {

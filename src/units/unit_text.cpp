@@ -109,6 +109,20 @@ Unit* ReadUnit(TextExchange& form) {
     return unit;
 }
 
+// By number, with what is asked for in the upper half.
+void ExchangeGuestConfig(TextExchange& form, GuestConfig& guests) {
+    constexpr int32_t half = 0x10000;
+    if (form.Writing()) {
+        auto numberOf = [&](const WeaponConfig* config) { return GetWeaponConfigNumber(*guests.type, config); };
+        int32_t numbers = numberOf(guests.config) + numberOf(guests.asked) * half;
+        form.Line("    ut % %\n", guests.type->Name, numbers);
+        return;
+    }
+    const UnitTypeCountNode numbers = UnitTypeCountNode::Read(form.Reader(), false);
+    guests = {numbers.type, GetWeaponConfigByNumber(*numbers.type, numbers.count % half),
+              GetWeaponConfigByNumber(*numbers.type, numbers.count / half)};
+}
+
 void ExchangeCargo(TextExchange& form, Unit& unit, std::string& config) {
     int64_t unused = 0;
     form.Optional(false, "last_missile_reported %", unused);  // of older saves
@@ -118,12 +132,7 @@ void ExchangeCargo(TextExchange& form, Unit& unit, std::string& config) {
     if (form.Optional(true, "  StoredMissiles\n"))
         form.Items(unit.StoredMissiles, "mt", [&](MissileLoadEntry& entry) { ExchangeWeapon(form, entry, false); });
     if (form.Optional(true, "  HostedConfigs\n"))
-        form.Items(unit.HostedConfigs, "ut", [&](UnitTypeCountNode& node) {
-            if (form.Writing())
-                form.Line("    ut % %\n", node.type->Name, node.count);
-            else
-                node = UnitTypeCountNode::Read(form.Reader(), false);
-        });
+        form.Items(unit.HostedConfigs, "ut", [&](GuestConfig& guests) { ExchangeGuestConfig(form, guests); });
     if (form.Optional(true, "  Hosted\n"))
         form.Items(unit.Hosted, "full", [&](HostedEntry& hosted) {
             form.Line("    full ");

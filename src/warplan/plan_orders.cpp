@@ -187,8 +187,6 @@ void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
         if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
-        std::swap(unit->CurrentOrder, orders);
-        RequestUnitOrder(*unit, true);
-        std::swap(unit->CurrentOrder, orders);
+        RequestUnitOrder(*unit, orders, true);
     }
 }

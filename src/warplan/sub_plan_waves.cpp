@@ -89,9 +89,7 @@ void DropOrdersAgainst(const Unwanted& targets, Unit& unit, int planType) {
     if (!left.remove_if(leadsThere)) return;
     auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
     if (std::ranges::none_of(left, leadsSomewhere)) return Release(unit, planType);
-    std::swap(unit.CurrentOrder, left);
-    RequestUnitOrder(unit, false);
-    std::swap(unit.CurrentOrder, left);
+    RequestUnitOrder(unit, left, false);
 }
 
 void EndWave(SubPlanWave& wave) {

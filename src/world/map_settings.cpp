@@ -6,7 +6,7 @@
 #include "core/text/parser.h"
 
 static int ReadNamedRule(Parser& reader, std::span<const char* const> names, std::span<const int> values, int normal) {
-    if (int found = reader.MatchNameInList(names)) return values[size_t(found) - 1];
+    if (const std::optional<int> found = reader.MatchOneOf(names)) return values[size_t(*found)];
     int value = normal;
     if (!reader.TryReadInt(value)) reader.SkipWord();
     return value;

@@ -122,14 +122,14 @@ std::unique_ptr<ScenarioInfo> ScenarioInfo::Read(Parser& parser, const char* ret
     info->CopyMissionsForHeadWorld();
 
     while (parser.MatchKeyword("ON")) {
-        int outcome = parser.MatchNameInList(OutcomeNames) - 1;
-        if (outcome < 0) {
+        const std::optional<int> outcome = parser.MatchOneOf(OutcomeNames);
+        if (!outcome) {
             ReportParseError(parser, "Invalid Scenario description! Line %d\n", parser.LineNumber());
             parser.SkipWord();
             continue;
         }
-        ReadText(parser, "Text", info->Outcomes[outcome]);
-        ReadImage(parser, "Image", info->Outcomes[outcome]);
+        ReadText(parser, "Text", info->Outcomes[*outcome]);
+        ReadImage(parser, "Image", info->Outcomes[*outcome]);
     }
     if (!info->Outcomes[OutcomeSuccess].Image) FatalError("No debriefing Success image!\n");
     if (!info->Outcomes[OutcomeFailure].Image) FatalError("No debriefing Failure image!\n");

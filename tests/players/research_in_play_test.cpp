@@ -7,6 +7,7 @@
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/unit_creation.h"
+#include "players/economy/city_outputs.h"
 #include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"

@@ -140,7 +140,7 @@ TEST_F(Weapons, ConfigurationsOfGuestsWaitForTheirConfirmation) {
     EXPECT_EQ(GetHostedTypeConfig(base, bomber, false), first);
     EXPECT_EQ(GetHostedTypeConfig(base, bomber, true), second);
     SetHostedTypeWeaponConfig(base, &bomber, second);
-    EXPECT_EQ(SumUnitTypeCount(base.HostedConfigs, &bomber), 2);
+    EXPECT_EQ(GetHostedTypeConfig(base, bomber, false), second);
 }
 
 TEST_F(Weapons, TheChosenConfigurationHoldsOnlyWhatIsAllowed) {

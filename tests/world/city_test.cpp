@@ -4,6 +4,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "small_map.h"
 #include "state/units/unit.h"
+#include "units/damage/city_strikes.h"
 #include "units/unit_queries.h"
 
 using testing::ElementsAre;
@@ -25,12 +26,12 @@ TEST(Cities, PopulationRules) {
                  {12500000, 1.625f}, {15000000, 1.5f}, {15000001, 1.75f}};
     for (const auto& c : cases) {
         city.Population[0] = c.people;
-        EXPECT_FLOAT_EQ(city.GetPopulationScale(0), c.scale) << c.people;
+        EXPECT_FLOAT_EQ(GetPopulationScale(city, 0), c.scale) << c.people;
     }
     EXPECT_FLOAT_EQ(PopulationLossCurve(10), 0.1f);
     EXPECT_FLOAT_EQ(PopulationLossCurve(100), 0.2f);
     EXPECT_FLOAT_EQ(PopulationLossCurve(11000), 1);
-    EXPECT_EQ(City::ComputePopulationLoss(1000, 0.5f, 100, 0.25f, 1000), 200);
+    EXPECT_EQ(ComputePopulationLoss(1000, 0.5f, 100, 0.25f, 1000), 200);
 
     city.OriginalPopulation = 1000;
     city.Population[0] = 990;

@@ -103,11 +103,11 @@ void AIDiplomacy::ReadTimes() {
     auto readList = [&](const char* keyword, const char* end, auto& times) {
         if (!reader.MatchKeyword(keyword)) return;
         while (!reader.AtEnd() && !reader.MatchKeyword("END") && !reader.MatchKeyword(end, false)) {
-            int type = reader.MatchNameInList(OfferItemNames);
+            const std::optional<int> type = reader.MatchOneOf(OfferItemNames);
             if (!type) ReportParseError(reader, "Unexpected ident found: %s\n", std::string(reader.ReadWord()).c_str());
             reader.Commit();
             int64_t ticks = reader.ReadInt() * 60;
-            if (type) times[type - 1] = ticks;
+            if (type) times[*type] = ticks;
         }
     };
     readList("TimeToSustainAccept", "TimeToSustainDecline", m_acceptedTimes);
@@ -398,13 +398,13 @@ void AIDiplomacy::Read(Parser& reader) {
     std::lock_guard hold(m_lock);
     auto readInt = [&] { return static_cast<int32_t>(reader.ReadInt()); };
     auto readItems = [&](const char* keyword, OfferItemList& items) {
-        int type = reader.MatchNameInList(OfferItemNames);
+        const std::optional<int> type = reader.MatchOneOf(OfferItemNames);
         if (!type) {
             reader.ReadWord();
             reader.Commit();
         }
         int32_t value = readInt();
-        if (type) items.push_back({type - 1, value});
+        if (type) items.push_back({*type, value});
         return reader.MatchKeyword(keyword);
     };
     m_outcomes.clear();
@@ -424,7 +424,7 @@ void AIDiplomacy::Read(Parser& reader) {
     m_events.clear();
     while (reader.MatchKeyword("DiplomacyEvent")) {
         Event event;
-        if (int kind = reader.MatchNameInList(EventNames)) event.kind = kind - 1;
+        event.kind = reader.MatchOneOf(EventNames).value_or(event.kind);
         event.tick = reader.ReadInt();
         event.value = readInt();
         m_events.push_back(event);

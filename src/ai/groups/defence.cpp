@@ -49,8 +49,8 @@ void ReadCityAssets(Parser& reader, DefenceGroup& group) {
     city.asset = city.decrement = 1;
     for (;;) {
         if (reader.MatchKeyword("Value")) {
-            int kind = reader.ReadKeywordIndex(WorthKinds, true);
-            if (kind >= 0) group.valueKind = static_cast<DefenceGroup::CityWorth>(kind);
+            if (const std::optional<int> kind = reader.MatchOneOf(WorthKinds))
+                group.valueKind = static_cast<DefenceGroup::CityWorth>(*kind);
             reader.TryReadFloat(city.asset);
         } else if (reader.MatchKeyword("Min")) {
             group.Min = reader.ReadFloat();

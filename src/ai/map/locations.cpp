@@ -8,6 +8,7 @@
 
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "units/damage/city_strikes.h"
 
 namespace {
 
@@ -153,7 +154,7 @@ void AILocationJudge::MeasureCities(AILocationEvaluation& location) const {
     float nearest = none, perPopulation = none;
     for (const City* city : m_survey.citiesOfRegion[location.Region]) {
         float distance = AngularDistance(here, city->Position.vector) * KmPerRadian;
-        location.InCity = distance < GlobalCitySizeModifier * cityZone * city->GetPopulationScale(0);
+        location.InCity = distance < GlobalCitySizeModifier * cityZone * GetPopulationScale(*city, 0);
         if (location.InCity) break;
         float millions = float(city->Population[0]) / 1e6f;
         if (distance < defended) {

@@ -390,7 +390,7 @@ void ReadCondition(Parser& reader, bool attackedWith) {
     condition = {attackedWith, trigger, {}};
     while (reader.MatchKeyword("Research")) {
         Technology* technology = FindTechnologyByName(reader.ReadString(), true);
-        auto urgency = static_cast<StrategyCondition::Urgency>(std::max(0, reader.ReadKeywordIndex(Urgencies, true)));
+        auto urgency = static_cast<StrategyCondition::Urgency>(reader.MatchOneOf(Urgencies).value_or(0));
         condition.research.insert(condition.research.begin(), {technology, urgency});
     }
 }
@@ -426,9 +426,9 @@ void ReadDifficultyLimits(Parser& reader) {
         {"KillAll", &AIDifficultyLimits::KillAll},
     };
     ReadDefinitionFile(reader, ReadDifficultyLimits, [&] {
-        int level = reader.ReadKeywordIndex(DifficultySections, true);
-        if (level >= 0) format.Read(reader, Limits[level]);
-        return level >= 0;
+        const std::optional<int> level = reader.MatchOneOf(DifficultySections);
+        if (level) format.Read(reader, Limits[*level]);
+        return level.has_value();
     });
 }
 

@@ -94,7 +94,8 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
                 continue;
             const float heads =
                 std::max(1.0f, std::trunc(GetProjectedValueForUnitType(*missile, HeadsProperty, &type, player)));
-            const float damage = heads * GetValueForTypePair(*missile, DamageProperty, &type, player, CityUnitType, -1);
+            const float damage =
+                heads * GetValueForTypeAgainstType(*missile, DamageProperty, &type, player, CityUnitType, -1);
             if (damage <= strongest) continue;
             strongest = damage;
             ofStrongest = damage * static_cast<float>(entry.Count);

@@ -60,9 +60,9 @@ class DefinitionFormat {
 
     // Reads one keyword with its value; false when the next word is no keyword, which stays unread.
     bool ReadOne(Parser& reader, Record& record) const {
-        int row = reader.ReadKeywordIndex(m_keywords, true);
-        if (row < 0) return false;
-        m_rows[row].read(reader, record);
+        const std::optional<int> row = reader.MatchOneOf(m_keywords);
+        if (!row) return false;
+        m_rows[*row].read(reader, record);
         return true;
     }
     // Keywords in any order, with conditions between them, up to the first word that is none.

@@ -291,39 +291,26 @@ bool Parser::SkipTo(std::string_view keyword, bool commit) {
     return false;
 }
 
-int Parser::ScanForKeywords(std::span<const char* const> keywords, bool commit) {
-    while (!AtEnd()) {
-        if (int found = MatchNameInList(keywords, commit)) return found;
-        SkipWord();
-    }
-    return 0;
+std::optional<int> Parser::MatchOneOf(std::span<const char* const> keywords, bool commit) {
+    for (size_t i = 0; i < keywords.size(); ++i)
+        if (MatchKeyword(keywords[i], commit)) return static_cast<int>(i);
+    return std::nullopt;
 }
 
-int Parser::MatchNameInList(std::span<const char* const> names, bool commit) {
-    for (size_t i = 0; i < names.size(); ++i)
-        if (MatchKeyword(names[i], commit)) return static_cast<int>(i) + 1;
-    return 0;
-}
-
-int Parser::ReadKeywordIndex(const KeywordTable& table, bool optional) {
-    std::string_view word = PeekWord();
-    int index = word.empty() ? -1 : table.Find(word);
-    if (index >= 0) {
-        TakePeeked(true);
-    } else if (!optional) {
-        ReportUnexpected();
-    }
+std::optional<int> Parser::MatchOneOf(const KeywordTable& keywords) {
+    const std::string_view word = PeekWord();
+    const int index = word.empty() ? -1 : keywords.Find(word);
+    if (index < 0) return std::nullopt;
+    TakePeeked(true);
     return index;
 }
 
-int Parser::ReadKeywordIndex(std::span<const char* const> table, bool optional) {
-    return MatchNameInTable(table, -1, optional);
-}
-
-int Parser::MatchNameInTable(std::span<const char* const> table, int defaultRow, bool optional) {
-    if (int position = MatchNameInList(table)) return position - 1;
-    if (!optional) ReportUnexpected();
-    return defaultRow;
+std::optional<int> Parser::SkipToOneOf(std::span<const char* const> keywords) {
+    while (!AtEnd()) {
+        if (const std::optional<int> found = MatchOneOf(keywords)) return found;
+        SkipWord();
+    }
+    return std::nullopt;
 }
 
 void Parser::ReportUnexpected() {

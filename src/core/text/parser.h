@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -54,13 +55,10 @@ class Parser {
     bool MatchChar(char character, bool commit = true);
     bool ExpectChar(char character, bool report = true);
     bool SkipTo(std::string_view keyword, bool commit = true);
-    // Positions in a list, from 1; 0 for none.
-    int ScanForKeywords(std::span<const char* const> keywords, bool commit = true);  // skips other words
-    int MatchNameInList(std::span<const char* const> names, bool commit = true);
-    // The position of the next word in a table, from 0; -1 when it is none of them, which is reported unless optional.
-    int ReadKeywordIndex(const KeywordTable& table, bool optional = false);
-    int ReadKeywordIndex(std::span<const char* const> table, bool optional = false);
-    int MatchNameInTable(std::span<const char* const> table, int defaultRow, bool optional);
+    // Which of the keywords comes next, from 0; nothing when none of them does.
+    std::optional<int> MatchOneOf(std::span<const char* const> keywords, bool commit = true);
+    std::optional<int> MatchOneOf(const KeywordTable& keywords);
+    std::optional<int> SkipToOneOf(std::span<const char* const> keywords);  // skips other words
 
     // Numbers: each may also be the name of a constant.
     int64_t ReadInt(bool optional = false);  // another word is reported and gives 0; when optional it stays unread

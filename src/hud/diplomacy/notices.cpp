@@ -19,6 +19,23 @@
 
 namespace {
 
+enum {
+    WeAreExpelledText = 2392,
+    LeavesAllianceText = 2394,
+    LeavesUsText = 2395,
+    WeHaveLeftText = 2396,
+    NewWarText = 3135,
+    NewPeaceText = 3136,
+    NewPartnersText = 3137,
+    NewAlliesText = 3138,
+    FirstSharedMatterText = 3145,
+    SharesWithUsText = 3168,
+    SharesNoLongerText = 3169,
+    WePayReparationsText = 3170,
+    PaysReparationsText = 3171,
+    WePayNoLongerText = 3172,
+    PaysNoLongerText = 3173,
+};
 constexpr int AllianceMadeSound = 59, AllianceLeftSound = 60;
 
 bool IsActivePlayer(int player) { return IsPlayer(player) && PlayerTable[player].Active; }
@@ -37,10 +54,10 @@ Notice LeavingNotice(int player, int other) {
         player == LocalPlayer || (LocalPlayer >= 0 && alliance >= 0 && alliance == GetAllianceIndex(LocalPlayer));
     Notice notice{"", WarColour, AllianceLeftSound, isOurs ? NewsOf::Us : NewsOf::Others};
     if (player == LocalPlayer) {
-        notice.text = GetUIString(other == LocalPlayer ? 2396 : 2392);
+        notice.text = GetUIString(other == LocalPlayer ? WeHaveLeftText : WeAreExpelledText);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {
         int founder = std::min<int>(GetCurrentWorld()->alliances[alliance].founder, MaxPlayers - 1);
-        notice.text = FormatText(GetUIString(2394), NameOfNation(player), NameOfNation(founder));
+        notice.text = FormatText(GetUIString(LeavesAllianceText), NameOfNation(player), NameOfNation(founder));
         notice.lamp = PaletteWarning;
     }
     return notice;
@@ -55,14 +72,14 @@ Notice ChangeNotice(int relation, int player, int other) {
     };
     switch (relation) {
         case RelationWar:
-            return before > RelationWar ? about(3135, WarColour) : Notice{};
+            return before > RelationWar ? about(NewWarText, WarColour) : Notice{};
         case RelationPeace:
-            if (before < RelationPartnership) return about(3136, PaletteGood);
-            return {FormatText(GetUIString(2395), NameOfNation(player)), PaletteWarning, AllianceLeftSound};
+            if (before < RelationPartnership) return about(NewPeaceText, PaletteGood);
+            return {FormatText(GetUIString(LeavesUsText), NameOfNation(player)), PaletteWarning, AllianceLeftSound};
         case RelationPartnership:
-            return before < RelationPartnership ? about(3137, PaletteGood, AllianceMadeSound) : Notice{};
+            return before < RelationPartnership ? about(NewPartnersText, PaletteGood, AllianceMadeSound) : Notice{};
         case RelationAlliance:
-            return before < RelationAlliance ? about(3138, PaletteGood, AllianceMadeSound) : Notice{};
+            return before < RelationAlliance ? about(NewAlliesText, PaletteGood, AllianceMadeSound) : Notice{};
         default:
             return {};
     }
@@ -70,7 +87,6 @@ Notice ChangeNotice(int relation, int player, int other) {
 
 // Of wars and of their end the journal tells by itself; not that they end a partnership, or that one begins.
 void NoteChange(int relation, int player, int other, const std::string& text) {
-    constexpr int LeavesUsText = 2395;
     const bool endsWar = relation != AllianceIsLeft && IsAtWarWith(player, other);
     if (relation == RelationWar && player != LocalPlayer && IsAlliedWith(player, other))
         NoteInJournal(FormatText(GetUIString(LeavesUsText), NameOfNation(player)));
@@ -82,7 +98,8 @@ void ShowAgreementNotice(int text, Color color, int kind, int player, int other,
     if (InHeadWorld() || !IsPlayer(player) || !IsPlayer(other) || kind < 0 || kind >= AgreementKinds) return;
     if (other == LocalPlayer) std::swap(player, other);
     if (player != LocalPlayer || HasAgreementWith(player, other, kind) != before) return;
-    ShowNews(FormatText(GetUIString(text), NameOfNation(other), GetUIString(3145 + kind)), color, NewsOf::Us);
+    ShowNews(FormatText(GetUIString(text), NameOfNation(other), GetUIString(FirstSharedMatterText + kind)), color,
+             NewsOf::Us);
 }
 
 float GetShare(int payer, int payee) { return GetReparationAmount(GetCurrentWorld()->players[payer], payee); }
@@ -98,25 +115,27 @@ void ShowRelationChange(int relation, int player, int other) {
 }
 
 void ShowAgreementMade(int kind, int player, int other) {
-    ShowAgreementNotice(3168, PaletteGood, kind, player, other, false);
+    ShowAgreementNotice(SharesWithUsText, PaletteGood, kind, player, other, false);
 }
 void ShowAgreementEnd(int kind, int player, int other) {
-    ShowAgreementNotice(3169, WarColour, kind, player, other, true);
+    ShowAgreementNotice(SharesNoLongerText, WarColour, kind, player, other, true);
 }
 
 void ShowContribution(int payer, int payee, float share) {
     if (InHeadWorld() || !IsPlayer(payer) || !IsPlayer(payee) || GetShare(payer, payee) == share) return;
     int percent = static_cast<int>(std::lround(share * 100));
     if (payer == LocalPlayer)
-        ShowNews(FormatText(GetUIString(3170), percent, NameOfNation(payee)), WarColour, NewsOf::Us);
+        ShowNews(FormatText(GetUIString(WePayReparationsText), percent, NameOfNation(payee)), WarColour, NewsOf::Us);
     if (payee == LocalPlayer)
-        ShowNews(FormatText(GetUIString(3171), NameOfNation(payer), percent), PaletteGood, NewsOf::Us);
+        ShowNews(FormatText(GetUIString(PaysReparationsText), NameOfNation(payer), percent), PaletteGood, NewsOf::Us);
 }
 
 void ShowContributionEnd(int payer, int payee) {
     if (InHeadWorld() || !IsPlayer(payer) || !IsPlayer(payee) || GetShare(payer, payee) <= 0) return;
-    if (payer == LocalPlayer) ShowNews(FormatText(GetUIString(3172), NameOfNation(payee)), PaletteGood, NewsOf::Us);
-    if (payee == LocalPlayer) ShowNews(FormatText(GetUIString(3173), NameOfNation(payer)), WarColour, NewsOf::Us);
+    if (payer == LocalPlayer)
+        ShowNews(FormatText(GetUIString(WePayNoLongerText), NameOfNation(payee)), PaletteGood, NewsOf::Us);
+    if (payee == LocalPlayer)
+        ShowNews(FormatText(GetUIString(PaysNoLongerText), NameOfNation(payer)), WarColour, NewsOf::Us);
 }
 
 }  // namespace

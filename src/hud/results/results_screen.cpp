@@ -30,7 +30,13 @@ namespace {
 enum {
     WarIsOverText = 2076,
     FinalResultText = 2082,
-    FirstColumnText = 2083,
+    NationHeading = 2083,
+    WarheadsHeading = 2084,
+    MegatonsHeading = 2085,
+    LossesHeading = 2086,
+    PopulationHeading = 2087,
+    ScoreHeading = 2088,
+    RatingHeading = 2089,
     SurrenderedText = 2719,
     FirstTabText = 2770,
     DestroyedCitiesText = 2910,
@@ -44,7 +50,7 @@ enum {
     OthersAheadText = 3576,
     RecordingEndsText = 3752,
 };
-constexpr int TableSize = 6, RatingColumn = 6;
+constexpr int TableSize = 6;
 
 // Who gave up stands behind all others.
 std::vector<int> RankPlayers() {
@@ -90,30 +96,34 @@ int GetOutcomeText(int player) {
     return IsUndecided(groups) ? WarIsOverText : WeHaveWonText;
 }
 
-std::string FormatRating(int player) {
+std::string TellLosses(int player) {
+    const PlayerStats& stats = PlayerTable[player].Stats;
+    return FormatText("%s (%d%%)", FormatCompactNumber(double(stats.kills)), std::lround(100 * stats.kills_percent));
+}
+
+std::string TellRating(int player) {
     const NetPeer* peer = FindPeerOfSlot(player);
     if (!peer) return "";
     return FormatText("%d (%+d)", peer->rating + ShownRatingBase, peer->rating - peer->baseRating);
 }
 
-std::vector<std::string> ListResults(int player) {
-    const Player& nation = PlayerTable[player];
-    const PlayerStats& stats = nation.Stats;
-    std::vector<std::string> cells{
-        NameOf(nation),
-        std::to_string(stats.warheads),
-        FormatText("%3.2f", stats.megatons / 1000.0),
-        FormatText("%s (%d%%)", FormatCompactNumber(double(stats.kills)), std::lround(100 * stats.kills_percent)),
-        FormatText("%d%%", GetPopulationPercent(player)),
-        nation.Active ? std::to_string(GetScore(player)) : GetUIString(SurrenderedText)};
-    if (Session.RatedGame) cells.push_back(FormatRating(player));
-    return cells;
-}
-
-// A rating is provisional until the host has sent the last ones.
-Color GetCellColour(int player, int column) {
-    return column == RatingColumn && !Session.RatingResultsSent ? PaletteWarning : PlayerTable[player].CurrentColor;
-}
+struct ResultsColumn {
+    int heading;
+    std::string (*tell)(int player);
+    bool ofRatedGames = false;  // provisional until the host has sent the last ratings
+};
+constexpr ResultsColumn ResultsColumns[] = {
+    {NationHeading, [](int player) { return std::string(NameOf(PlayerTable[player])); }},
+    {WarheadsHeading, [](int player) { return std::to_string(PlayerTable[player].Stats.warheads); }},
+    {MegatonsHeading, [](int player) { return FormatText("%3.2f", PlayerTable[player].Stats.megatons / 1000.0); }},
+    {LossesHeading, TellLosses},
+    {PopulationHeading, [](int player) { return FormatText("%d%%", GetPopulationPercent(player)); }},
+    {ScoreHeading,
+     [](int player) {
+         return PlayerTable[player].Active ? std::to_string(GetScore(player)) : GetUIString(SurrenderedText);
+     }},
+    {RatingHeading, TellRating, true},
+};
 
 void DrawAllianceTotals(float y) {
     std::vector<ScoreGroup> groups = RankAlliances();
@@ -142,21 +152,26 @@ void DrawTable() {
     y += 2 * LineHeight(7);
 
     FontFaceScope face(FontCondensed);
-    const int columns = Session.RatedGame ? 7 : 6;
-    const float columnWidth = std::min(Sx(400), 0.94f * ScreenWidth() / float(columns));
-    Box row{(ScreenWidth() - columnWidth * float(columns)) / 2, y, columnWidth * float(columns),
-            1.6f * LineHeight(TableSize)};
-    auto getCell = [&](int column) { return Box{row.x + columnWidth * float(column), row.y, columnWidth, row.height}; };
-    for (int column = 0; column < columns; column++)
-        WriteCentred(getCell(column), GetUIString(FirstColumnText + column), 5);
+    std::vector<ResultsColumn> columns;
+    std::ranges::copy_if(ResultsColumns, std::back_inserter(columns),
+                         [](const ResultsColumn& column) { return !column.ofRatedGames || Session.RatedGame; });
+    const float count = float(columns.size()), columnWidth = std::min(Sx(400), 0.94f * ScreenWidth() / count);
+    Box row{(ScreenWidth() - columnWidth * count) / 2, y, columnWidth * count, 1.6f * LineHeight(TableSize)};
+    auto writeRow = [&](auto&& writeCell) {
+        for (size_t i = 0; i < columns.size(); i++)
+            writeCell(Box{row.x + columnWidth * float(i), row.y, columnWidth, row.height}, columns[i]);
+    };
+    writeRow([](const Box& cell, const ResultsColumn& column) { WriteCentred(cell, GetUIString(column.heading), 5); });
     Paint(Main2_Science_Back_Top, {row.x, row.Bottom() - Sy(3), row.width, Sy(3)});
     for (int player : RankPlayers()) {
         row.y += row.height;
         if (player == own) Paint(Main2_Science_Name, row);
-        const std::vector<std::string> cells = ListResults(player);
-        for (int column = 0; column < columns; column++)
-            WriteCentred(getCell(column), cells[column], FindFontSizeForWidth(cells[column], columnWidth, TableSize, 2),
-                         GetCellColour(player, column));
+        writeRow([&](const Box& cell, const ResultsColumn& column) {
+            const std::string text = column.tell(player);
+            const bool isProvisional = column.ofRatedGames && !Session.RatingResultsSent;
+            WriteCentred(cell, text, FindFontSizeForWidth(text, columnWidth, TableSize, 2),
+                         isProvisional ? PaletteWarning : PlayerTable[player].CurrentColor);
+        });
     }
     DrawAllianceTotals(ScreenHeight() - OffsetY(Chart_Button_Background));
 }

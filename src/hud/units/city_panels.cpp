@@ -9,6 +9,7 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "hud/units/info_panel_rows.h"
+#include "players/economy/city_outputs.h"
 #include "players/economy/statistics.h"
 #include "render/unit_display.h"
 #include "session/game_speed_table.h"
@@ -170,7 +171,7 @@ float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {
     AddTextGap(panel);
     AddLabelValueLine(panel, std::string(GetUIString(PopulationText)) + " ", FormatCompactNumber(city.Population[0]));
     AddTextGap(panel);
-    AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(city.GetOutputShare(0)));
+    AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(GetOutputShare(city, 0)));
     if (city.Marker.BadgeShown) {  // the number beside it
         AddTextGap(panel);
         AddLabelValueLine(panel, std::string(GetUIString(StrikeWorthText)) + " ",

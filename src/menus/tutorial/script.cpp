@@ -130,7 +130,7 @@ class TutorialReader {
         if (step.action == TutorialAction::Error) Fail("wrong Action");
         step.anyWillDo = step.action == TutorialAction::WaitOr;
         const bool waits = step.anyWillDo || step.action == TutorialAction::Wait;
-        while (!m_reader.AtEnd() && !m_reader.MatchNameInList(ItemKeywords, false)) {
+        while (!m_reader.AtEnd() && !m_reader.MatchOneOf(ItemKeywords, false)) {
             std::string text;
             const bool quoted = m_reader.TryReadString(text);
             if (quoted && waits) {

@@ -16,7 +16,8 @@ struct UnitOrders {
     static constexpr const char* Handler = "HandleUnitOrderRequest";
     Unit* unit = nullptr;
     bool forgetsAttackers = false;
-    OrderList orders{};
+    const OrderList* wanted = nullptr;  // what is written; without, the unit's own list
+    OrderList orders{};                 // what was read
     GlobePoint place{};
     Vec3 heading{0, 0, 0};
     Vec3 targetHeading{0, 0, 0};
@@ -56,8 +57,8 @@ struct UnitPathAndOrders {
     void Apply();
 };
 
-// The unit's list of orders becomes its list in every world.
-void RequestUnitOrder(Unit& unit, bool forgetLastAttacked);
+// These become the unit's orders in every world. Its own list stays until the answer comes.
+void RequestUnitOrder(Unit& unit, const OrderList& wanted, bool forgetLastAttacked);
 void SendUnitPath(Unit& unit);  // the route alone
 
 // The same in snapshots and for new units. Ages count from the tick. The reader keeps the ids of others.

@@ -212,6 +212,6 @@ void SendHealth(Unit& unit);
 
 // Also asked for from other worlds.
 void RequestDestroy(Unit& unit);
-void PublishLastAttacked(Unit& unit);
+void RequestForgettingAttackers(Unit& unit);
 void RequestKnownPosition(Unit& unit, int player, const GlobePoint& point);
 void RequestForceWithdraw(int player, int other);

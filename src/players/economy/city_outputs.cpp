@@ -1,3 +1,5 @@
+#include "players/economy/city_outputs.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -14,8 +16,6 @@
 #include "state/world_state.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
-
-// What the people of a city bring.
 
 namespace {
 
@@ -65,12 +65,13 @@ std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
     return outputs;
 }
 
-float City::GetOutputShare(int slot) const {
-    if (RegionIndex < 0 || RegionIndex >= MaxRegions || Owner < 0 || Owner >= PlayerCount) return 0;
+float GetOutputShare(const City& city, int slot) {
+    const int region = city.RegionIndex, owner = city.Owner;
+    if (region < 0 || region >= MaxRegions || owner < 0 || owner >= PlayerCount) return 0;
     const StatisticsTable& statistics = GetStatistics(slot == 1);
-    int64_t people = statistics.population[RegionIndex];
-    float region = (statistics.outputs[1][RegionIndex] + statistics.outputs[0][RegionIndex]) / 2;
-    float owner = (statistics.ownerOutputs[1][Owner] + statistics.ownerOutputs[0][Owner]) / 2;
-    if (statistics.initialPopulation[RegionIndex] <= 0 || people <= 0 || owner <= 0) return 0;
-    return static_cast<float>(Population[slot]) / people * region / owner;
+    const int64_t people = statistics.population[region];
+    const float ofRegion = (statistics.outputs[1][region] + statistics.outputs[0][region]) / 2;
+    const float ofOwner = (statistics.ownerOutputs[1][owner] + statistics.ownerOutputs[0][owner]) / 2;
+    if (statistics.initialPopulation[region] <= 0 || people <= 0 || ofOwner <= 0) return 0;
+    return static_cast<float>(city.Population[slot]) / people * ofRegion / ofOwner;
 }

@@ -65,7 +65,7 @@ bool ChangesPreferredConfig(const Technology& technology, const UnitType& type, 
     const WeaponConfig* before;
     MissileList weaponsBefore;
     {
-        ResearchSupposition without{&technology, {}};
+        const ResearchSupposition without{.missing = {&technology}};
         SupposeResearch suppose(without);
         before = GetPreferredWeaponConfig(type, player, nullptr);
         weaponsBefore = GetMissilesForPlayer(*before, player);
@@ -83,13 +83,10 @@ int CountAvailableConfigs(const UnitType& type, int player) {
                       [&](const WeaponConfig& config) { return IsAvailableToPlayer(config, player); }));
 }
 
-// The loadout that guests of the type take; the unit keeps its number, from 1.
+// The loadout that guests of the type take.
 const WeaponConfig* GetGuestConfig(const Unit& host, const UnitType& guest) {
-    for (const UnitTypeCountNode& node : host.HostedConfigs) {
-        size_t number = node.count & 0xFFFF;
-        if (node.type == &guest && number > 0 && number <= guest.WeaponConfigs.size())
-            return &guest.WeaponConfigs[number - 1];
-    }
+    for (const GuestConfig& entry : host.HostedConfigs)
+        if (entry.type == &guest && entry.config) return entry.config;
     return nullptr;
 }
 

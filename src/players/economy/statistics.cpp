@@ -7,10 +7,11 @@
 #include <optional>
 
 #include "core/threads/world_slot.h"
+#include "players/economy/city_outputs.h"
 #include "players/economy/research_effects.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "seams/turns.h"
+#include "rules/technologies/research_supposition.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
@@ -76,32 +77,40 @@ std::array<float, Outputs> GetRateFactors(int player, const OutputShares& share)
             level.output * share.espionage * 0.0005f};
 }
 
-// One pass over one world.
-struct Pass {
-    WorldState& world;
-    const MapStruct& map;
-    StatisticsTable& table;
-    ByPlayer<float> regionScore{};
-
-    template <class Body>
-    void ForEachPlayer(Body&& body) {
-        for (int player = 0; player < PlayerCount; player++) body(player, world.players[player]);
-    }
-
-    void Reset() {
-        world.lastStatisticsTick = world.tick;
-        ForEachPlayer([](int player, PlayerWorldState& state) {
-            state.population = 0;
-            state.statisticsSum = 0;
-            state.statisticsFactor = 0;
-            for (auto rate : Rates) state.*rate = 0;
-            state.productionDegradation = GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player);
-            state.techLevelValue = GetLevelIndex(TechLevelRules, state.TechLevel, player);
-        });
-        table = {};
+// What one world's land yields.
+class Pass {
+  public:
+    explicit Pass(const WorldState& world) : world(world), map(*CurrentMap) {
         table.tick = world.tick;
+        AddCities();
+        for (const auto& region : map.Regions) AddRegion(*region);
+        if (map.LimitedProductionBenefitFromExpansion) LimitExpansion();
+        ownLand = sums;
+        PayReparations();
+        GainFromAgreements();
     }
 
+    void ShareRegions() const {
+        for (const auto& region : map.Regions) {
+            int index = region->Index, owner = region->Owner;
+            if (index < 0 || index >= StatisticsTable::Regions || !IsPlayer(owner)) continue;
+            if (table.initialPopulation[index] < 1) {
+                region->ProductionShare = region->GdpShare = 0;
+                continue;
+            }
+            float mean = (region->Production + region->Science) / 2;
+            float total = ownLand[owner];
+            float output = (table.outputs[Production][index] + table.outputs[Science][index]) / 2;
+            region->ProductionShare = total > 0 ? output / total : mean;
+            region->GdpShare = regionScore[owner] > 0 ? scores[index] / regionScore[owner] : mean;
+        }
+    }
+
+    StatisticsTable table{};
+    ByPlayer<std::array<float, Outputs>> rates{};
+    ByPlayer<float> sums{};  // of production and science
+
+  private:
     void AddCities() {
         int slot = world.isHead;
         const std::vector<CityOutputs> outputs = GetCityOutputs(map.Cities, slot);
@@ -145,14 +154,12 @@ struct Pass {
         scores[index] = score;
 
         if (IsPlayer(owner)) {
-            PlayerWorldState& state = world.players[owner];
             regionScore[owner] += score;
             for (int output = 0; output < Outputs; output++) {
-                state.*Rates[output] += final[output];
+                rates[owner][output] += final[output];
                 table.ownerOutputs[output][owner] += final[output];
             }
-            state.population += table.population[index];
-            state.statisticsSum += (final[Production] + final[Science]) / 2;
+            sums[owner] += (final[Production] + final[Science]) / 2;
             table.ownerPopulation[owner] += table.population[index];
             table.ownerInitialPopulation[owner] += table.initialPopulation[index];
             table.ownedRegions[owner]++;
@@ -181,112 +188,76 @@ struct Pass {
         float baseline = sum(table.homeBaseline);
         std::array<float, Outputs> totals;
         for (int output = 0; output < Outputs; output++) totals[output] = sum(table.homeOutputs[output]);
-        ForEachPlayer([&](int player, PlayerWorldState& state) {
-            float damping = Damping(state.statisticsSum, table.homeBaseline[player], baseline);
-            state.statisticsSum *= damping;
+        for (int player = 0; player < PlayerCount; player++) {
+            float damping = Damping(sums[player], table.homeBaseline[player], baseline);
+            sums[player] *= damping;
             regionScore[player] *= damping;
             for (int output = 0; output < Outputs; output++) {
-                float& rate = state.*Rates[output];
+                float& rate = rates[player][output];
                 float part = Damping(rate, table.homeOutputs[output][player], totals[output]);
                 rate *= part;
                 table.ownerOutputs[output][player] *= part;
             }
-        });
-    }
-
-    void ShareRegions() {
-        for (const auto& region : map.Regions) {
-            int index = region->Index, owner = region->Owner;
-            if (index < 0 || index >= StatisticsTable::Regions || !IsPlayer(owner)) continue;
-            if (table.initialPopulation[index] < 1) {
-                region->ProductionShare = region->GdpShare = 0;
-                continue;
-            }
-            float mean = (region->Production + region->Science) / 2;
-            float total = world.players[owner].statisticsSum;
-            float output = (table.outputs[Production][index] + table.outputs[Science][index]) / 2;
-            region->ProductionShare = total > 0 ? output / total : mean;
-            region->GdpShare = regionScore[owner] > 0 ? scores[index] / regionScore[owner] : mean;
         }
     }
 
     void PayReparations() {
         ByPlayer<float> received{}, paid{};
-        ForEachPlayer([&](int player, const PlayerWorldState& state) {
-            if (!PlayerTable[player].Active) return;
-            for (const Reparation& debt : state.Reparations) {
+        for (int player = 0; player < PlayerCount; player++) {
+            if (!PlayerTable[player].Active) continue;
+            for (const Reparation& debt : world.players[player].Reparations) {
                 if (!IsPlayer(debt.creditor) || !PlayerTable[debt.creditor].Active) continue;
-                received[debt.creditor] += state.productionRate * debt.amount;
+                received[debt.creditor] += rates[player][Production] * debt.amount;
                 paid[player] += debt.amount;
             }
-        });
-        ForEachPlayer([&](int player, PlayerWorldState& state) {
-            float rate = state.productionRate * (1 - paid[player]) + received[player];
-            state.statisticsSum += (rate - state.productionRate) / 2;
-            state.productionRate = table.ownerOutputs[Production][player] = rate;
-        });
+        }
+        for (int player = 0; player < PlayerCount; player++) {
+            float& own = rates[player][Production];
+            float rate = own * (1 - paid[player]) + received[player];
+            sums[player] += (rate - own) / 2;
+            own = table.ownerOutputs[Production][player] = rate;
+        }
     }
 
     void GainFromAgreements() {
-        ByPlayer<std::array<float, Outputs>> before{};
-        ForEachPlayer([&](int player, const PlayerWorldState& state) {
-            for (int output = 0; output < Outputs; output++) before[player][output] = state.*Rates[output];
-        });
-        ForEachPlayer([&](int player, PlayerWorldState& state) {
-            if (!PlayerTable[player].Active) return;
+        const ByPlayer<std::array<float, Outputs>> before = rates;
+        for (int player = 0; player < PlayerCount; player++) {
+            if (!PlayerTable[player].Active) continue;
+            const Agreements& agreements = world.players[player].Agreements;
             for (int other = 0; other < PlayerCount; other++) {
                 if (other == player || !PlayerTable[other].Active) continue;
                 auto gain = [&](uint16_t mask, Output output) {
                     return mask >> other & 1 ? before[other][output] * AgreementGain : 0;
                 };
-                float trade = gain(state.Agreements.TradeAgreement, Production);
-                float research = gain(state.Agreements.ResearchAgreement, Science);
-                state.productionRate += trade;
+                float trade = gain(agreements.TradeAgreement, Production);
+                float research = gain(agreements.ResearchAgreement, Science);
+                rates[player][Production] += trade;
                 table.ownerOutputs[Production][player] += trade;
-                state.scienceRate += research;
-                state.statisticsSum += (trade + research) / 2;
-                state.espionageRate += gain(state.Agreements.IntelligenceAgreement, Espionage);
+                rates[player][Science] += research;
+                sums[player] += (trade + research) / 2;
+                rates[player][Espionage] += gain(agreements.IntelligenceAgreement, Espionage);
             }
-        });
+        }
     }
 
-    void DivideOutput(StatisticsMode mode) {
-        Shares = {};
-        ForEachPlayer([&](int player, PlayerWorldState& state) {
-            std::array<float, Outputs>& whole = WholeOutputs[world.isHead][player];
-            for (int output = 0; output < Outputs; output++) whole[output] = state.*Rates[output];
-            Shares[player] = ComputeShares(player, state, mode);
-            const std::array<float, Outputs> factors = GetRateFactors(player, Shares[player]);
-            for (int output = 0; output < Outputs; output++) state.*Rates[output] *= factors[output];
-            state.statisticsFactor = 0.0005f * 2 / 3 * GetDifficulty(player).repair;
-        });
-    }
-
+    const WorldState& world;
+    const MapStruct& map;
     std::array<float, StatisticsTable::Regions> scores{};
+    ByPlayer<float> regionScore{};
+    ByPlayer<float> ownLand{};  // the sums before treaties
 };
 
-void RunStatisticsPass(WorldState& world, StatisticsMode mode) {
-    if (!CurrentMap) return;
-    std::lock_guard hold(PassLock);
-    Pass pass{.world = world, .map = *CurrentMap, .table = Tables[world.isHead]};
-    pass.Reset();
-    pass.AddCities();
-    for (const auto& region : CurrentMap->Regions) pass.AddRegion(*region);
-    if (CurrentMap->LimitedProductionBenefitFromExpansion) pass.LimitExpansion();
-    if (!world.isHead) pass.ShareRegions();  // what the screen shows
-    pass.PayReparations();
-    pass.GainFromAgreements();
-    pass.DivideOutput(mode);
-    if (!world.isHead) DisplayedTableIsCurrent = false;
+void UpdatePlayer(int player, PlayerWorldState& state, const Pass& pass, StatisticsMode mode) {
+    state.population = pass.table.ownerPopulation[player];
+    state.statisticsSum = pass.sums[player];
+    state.statisticsFactor = 0.0005f * 2 / 3 * GetDifficulty(player).repair;
+    state.productionDegradation = GetEffectiveLevel(ProductionEfficiencyRules, state.NuclearEfficiency, player);
+    state.techLevelValue = GetLevelIndex(TechLevelRules, state.TechLevel, player);
+    Shares[player] = ComputeShares(player, state, mode);
+    const std::array<float, Outputs> factors = GetRateFactors(player, Shares[player]);
+    for (int output = 0; output < Outputs; output++)
+        state.*Rates[output] = pass.rates[player][output] * factors[output];
 }
-
-// The players' values that a pass overwrites.
-struct SavedStatistics {
-    int64_t population;
-    float sum, factor, degradation;
-    std::array<float, Outputs> rates;
-    int32_t techLevel;
-};
 
 }  // namespace
 
@@ -296,9 +267,18 @@ const StatisticsTable& GetDisplayedStatistics() { return DisplayedTable; }
 const ByPlayer<OutputShares>& GetOutputShares() { return Shares; }
 
 void UpdatePlayerStatistics(StatisticsMode mode) {
+    if (!CurrentMap) return;
     WorldState& world = *GetCurrentWorld();
-    std::lock_guard hold(world.statisticsLock);
-    RunStatisticsPass(world, mode);
+    std::scoped_lock hold(world.statisticsLock, PassLock);
+    const Pass pass(world);
+    world.lastStatisticsTick = world.tick;
+    Tables[world.isHead] = pass.table;
+    WholeOutputs[world.isHead] = pass.rates;
+    Shares = {};
+    for (int player = 0; player < PlayerCount; player++) UpdatePlayer(player, world.players[player], pass, mode);
+    if (world.isHead) return;
+    pass.ShareRegions();  // what the screen shows
+    DisplayedTableIsCurrent = false;
 }
 
 RatePreview::RatePreview(StatisticsMode mode) { PreviewMode = mode; }
@@ -318,59 +298,12 @@ OutputShares GetOutputRates(int player) {
 }
 
 void RefreshStatisticsDisplayCopy() {
-    WorldState& world = *GetCurrentWorld();
-    if (DisplayedTableIsCurrent && DisplayedTable.tick == world.tick) return;
-    ByPlayer<Technology*> levels{};
-    bool any = false;
-    for (int player = 0; player < PlayerCount; player++) {
-        int level = world.players[player].DEFCONLevel;
-        if (level < 0 || level >= static_cast<int>(Technologies.defcon.size())) continue;
-        Technology* technology = Technologies.defcon[level];
-        if (!IsTechnologyResearched(*technology, player)) continue;
-        levels[player] = technology;
-        any = true;
-    }
-    if (!any && world.lastStatisticsTick == world.tick) {
-        DisplayedTable = Tables[world.isHead];
-        DisplayedTableIsCurrent = true;
-        return;
-    }
-    // The passes below change what computer players go by. While these are busy, figures of just now will do.
-    constexpr int64_t Recent = 100;
-    const bool shown =
-        DisplayedTable.tick >= 0 && world.tick >= DisplayedTable.tick && world.tick < DisplayedTable.tick + Recent;
-    const AIHold thinkers(shown ? AIHold::IfIdle : AIHold::ForReading);
-    if (!thinkers) return;
-    std::lock_guard hold(world.statisticsLock);
-    ByPlayer<SavedStatistics> saved;
-    int64_t savedTick = world.lastStatisticsTick;
-    for (int player = 0; player < PlayerCount; player++) {
-        const PlayerWorldState& state = world.players[player];
-        saved[player] = {.population = state.population,
-                         .sum = state.statisticsSum,
-                         .factor = state.statisticsFactor,
-                         .degradation = state.productionDegradation,
-                         .rates = {state.productionRate, state.scienceRate, state.espionageRate},
-                         .techLevel = state.techLevelValue};
-        if (levels[player]) SetTechnologyProgress(*levels[player], player, 0);
-    }
-    RunStatisticsPass(world, NormalStatistics);
-    DisplayedTable = Tables[world.isHead];
-    for (int player = 0; player < PlayerCount; player++)
-        if (levels[player]) SetTechnologyProgress(*levels[player], player, levels[player]->points);
-    RunStatisticsPass(world, NormalStatistics);
-    for (int player = 0; player < PlayerCount; player++) {
-        PlayerWorldState& state = world.players[player];
-        const SavedStatistics& values = saved[player];
-        state.population = values.population;
-        state.statisticsSum = values.sum;
-        state.statisticsFactor = values.factor;
-        state.productionDegradation = values.degradation;
-        for (int output = 0; output < Outputs; output++) state.*Rates[output] = values.rates[output];
-        state.techLevelValue = values.techLevel;
-    }
-    world.lastStatisticsTick = savedTick;
+    const WorldState& world = *GetCurrentWorld();
+    if (!CurrentMap || (DisplayedTableIsCurrent && DisplayedTable.tick == world.tick)) return;
+    const ResearchSupposition relaxed{.missing = {Technologies.defcon.begin(), Technologies.defcon.end()}};
+    const SupposeResearch suppose(relaxed);
     DisplayedTableIsCurrent = true;
+    DisplayedTable = Pass(world).table;
 }
 
 MapStatistics SumMapStatistics(const RegionList& regions) {

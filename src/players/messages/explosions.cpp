@@ -31,6 +31,7 @@
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/damage/city_strikes.h"
 #include "units/damage/unit_damage.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -148,7 +149,7 @@ struct Strike {
         int killed = static_cast<int>(std::clamp<int64_t>(casualties, 0, city.Population[slot]));
         int before = city.Population[slot];
         city.Population[slot] -= killed;
-        if (type) city.AddStrikeStat(*type, result.place, slot != 0);
+        if (type) AddStrikeStat(city, *type, result.place, slot != 0);
         PlayerStats& stats = PlayerTable[owner].Stats;
         if (victim != owner && victim >= 0 && victim < PlayerCount && PlayerTable[victim].Active) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {

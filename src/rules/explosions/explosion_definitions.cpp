@@ -55,9 +55,9 @@ int32_t ReadSecondsAsFrames(Parser& reader) {
 
 void ReadCategory(Parser& reader, ExplosionType& type) {
     constexpr const char* Names[] = {"Conventional", "Nuclear", "Chemical", "Biological", "EMP", "Other"};
-    int category = reader.MatchNameInList(Names);
+    const std::optional<int> category = reader.MatchOneOf(Names);
     if (!category) FatalError("Unknown explosion type in explosion %s\n", type.name.c_str());
-    type.Type = category;
+    type.Type = ExplosionConventional + *category;
 }
 
 void ReadLastingEffect(Parser& reader, ExplosionType& type) {

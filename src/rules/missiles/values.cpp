@@ -73,15 +73,7 @@ static float GetModifierScale(const MissileType&, int property) {
 }
 
 float GetProjectedValue(const MissileType& type, int property, int player) {
-    const BorneValue borne(type, property);
-    const int kind = borne.GetKind();
-    if (borne.IsTabulated(kind) && player >= 0 && player < ProjectedTable::Players)
-        return ReadProjectedTableValue(type.OwnTable, player, property);
-    float value = borne.GetBase();
-    if (kind == NoModifiers || kind == Situational) return value;
-    ModifierContext context = borne.MakeContext();
-    ApplyTechnologyImprovements(*type.Modifiers, property, value, player, context);
-    return value;
+    return BorneValue(type, property).For(player);
 }
 
 float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher) {
@@ -94,8 +86,8 @@ float GetProjectedValueForUnitType(const MissileType& type, int property, const 
     return BorneValue(type, property).For(unitType, player);
 }
 
-float GetValueForTypePair(const MissileType& type, int property, const UnitType* unitType, int player,
-                          const UnitType* targetType, int targetPlayer) {
+float GetValueForTypeAgainstType(const MissileType& type, int property, const UnitType* unitType, int player,
+                                 const UnitType* targetType, int targetPlayer) {
     return BorneValue(type, property).For(unitType, player, targetType, targetPlayer);
 }
 
@@ -104,26 +96,13 @@ float GetValueForTypeAgainstUnit(const MissileType& type, int property, const Un
     return BorneValue(type, property).For(unitType, player, target);
 }
 
-[[gnu::noinline]] static float EvaluateAgainstUnit(const BorneValue<MissileType>& value, const Unit& unit,
-                                                   const Unit* target) {
-    return value.For(unit, target);
-}
-
 float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
     const BorneValue value(type, property);
-    const int kind = value.GetKind();
-    if (kind == NoModifiers) return value.GetBase();
-    const Unit& unit = ActingUnit(launcher);
-    return kind == PerPlayer && unit.Type ? value.Read(*unit.Type, unit.Owner)
-                                          : EvaluateAgainstUnit(value, unit, target);
+    return value.GetKind() == NoModifiers ? value.GetBase() : value.For(ActingUnit(launcher), target);
 }
 
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType) {
-    float value = GetBaseValue(type, property);
-    if (!type.Modifiers) return value;
-    ModifierContext context = BorneValue(type, property).MakeContext();
-    ApplyAllImprovements(*type.Modifiers, property, value, unitType, context);
-    return value;
+    return BorneValue(type, property).AtBest(unitType);
 }
 
 // ---- Tables ----

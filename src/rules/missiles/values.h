@@ -13,8 +13,8 @@ float GetBaseValue(const MissileType& type, int property);
 float GetProjectedValue(const MissileType& type, int property, int player);
 float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher);
 float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player);
-float GetValueForTypePair(const MissileType& type, int property, const UnitType* unitType, int player,
-                          const UnitType* targetType, int targetPlayer);
+float GetValueForTypeAgainstType(const MissileType& type, int property, const UnitType* unitType, int player,
+                                 const UnitType* targetType, int targetPlayer);
 float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
                                  const Unit* target);
 float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target);

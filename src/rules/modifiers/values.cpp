@@ -23,8 +23,7 @@ const Unit& ActingUnit(const Unit& unit) {
 }
 
 static bool StandsOn(const Unit& unit, int terrainIndex) {
-    // The look-up remembers its answer in the unit.
-    return terrainIndex != 0 && GetTerrainType(const_cast<Unit&>(unit)) == terrainIndex;
+    return terrainIndex != 0 && GetTerrainType(unit) == terrainIndex;
 }
 
 static bool IsInRangeMask(uint32_t mask, const MissileType* type) {

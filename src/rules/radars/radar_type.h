@@ -91,10 +91,7 @@ bool CanDetectUnitType(const RadarType& radar, const UnitType& type);
 float GetBaseValue(const RadarType& radar, int property);
 float GetProjectedValueForUnit(const RadarType& radar, int property, const Unit* unit);
 float GetProjectedValueForUnitType(const RadarType& radar, int property, const UnitType* type, int player);
-float GetValueAgainstUnit(const RadarType& radar, int property, const Unit* observer, const Unit* target);
-float GetValueForUnitPair(const RadarType& radar, int property, const Unit* observer, const Unit* target);
-float GetValueAgainstUnitType(const RadarType& radar, int property, const Unit* observer, const UnitType* targetType,
-                              int targetOwner);
+float GetValueAgainstUnit(const RadarType& radar, int property, const Unit& observer, const Unit& target);
 float GetValueForTypeAgainstType(const RadarType& radar, int property, const UnitType* type, int player,
                                  const UnitType* targetType, int targetOwner);
 float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,

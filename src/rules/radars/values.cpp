@@ -56,18 +56,6 @@ bool CanDetectUnitType(const RadarType& radar, const UnitType& type) {
            radar.detectableTypeSet[GetGlobalTypeIndex(type)];
 }
 
-constexpr float NotSeen = -1;
-
-static bool CanSee(const RadarType& radar, int property, const Unit* observer, const UnitType* type, int player,
-                   const Unit& target) {
-    if (!CanDetectUnitType(radar, *GetEffectiveType(target))) return false;
-    if (!radar.CanSeeUnderIce && target.Medium == UnderIce) return false;
-    if (property == MaxElevationProperty) return true;
-    float maxHeight = observer ? GetValueForUnitPair(radar, MaxElevationProperty, observer, &target)
-                               : GetValueForTypeAgainstUnit(radar, MaxElevationProperty, type, player, &target);
-    return maxHeight >= target.Position.height;
-}
-
 // ---- Values ----
 
 float GetBaseValue(const RadarType& radar, int property) {
@@ -83,6 +71,17 @@ float GetBaseValue(const RadarType& radar, int property) {
 
 static float GetModifierScale(const RadarType&, int) { return 1; }
 
+constexpr float NotSeen = -1;
+
+template <class... Bearer>
+static float GetValueIfSeen(const RadarType& radar, int property, const Unit& target, const Bearer&... bearer) {
+    if (!CanDetectUnitType(radar, *GetEffectiveType(target))) return NotSeen;
+    if (!radar.CanSeeUnderIce && target.Medium == UnderIce) return NotSeen;
+    const float maxHeight = BorneValue(radar, MaxElevationProperty).For(bearer..., &target);
+    if (property == MaxElevationProperty) return maxHeight;
+    return maxHeight >= target.Position.height ? BorneValue(radar, property).For(bearer..., &target) : NotSeen;
+}
+
 float GetProjectedValueForUnit(const RadarType& radar, int property, const Unit* unit) {
     return unit ? BorneValue(radar, property).For(*unit) : GetBaseValue(radar, property);
 }
@@ -91,19 +90,8 @@ float GetProjectedValueForUnitType(const RadarType& radar, int property, const U
     return BorneValue(radar, property).For(type, player);
 }
 
-float GetValueForUnitPair(const RadarType& radar, int property, const Unit* observer, const Unit* target) {
-    return observer ? BorneValue(radar, property).For(*observer, target) : GetBaseValue(radar, property);
-}
-
-float GetValueAgainstUnit(const RadarType& radar, int property, const Unit* observer, const Unit* target) {
-    if (!CanSee(radar, property, observer, nullptr, -1, *target)) return NotSeen;
-    return GetValueForUnitPair(radar, property, observer, target);
-}
-
-float GetValueAgainstUnitType(const RadarType& radar, int property, const Unit* observer, const UnitType* targetType,
-                              int targetOwner) {
-    const UnitType* type = observer ? observer->Type : nullptr;
-    return GetValueForTypeAgainstType(radar, property, type, observer ? observer->Owner : -1, targetType, targetOwner);
+float GetValueAgainstUnit(const RadarType& radar, int property, const Unit& observer, const Unit& target) {
+    return GetValueIfSeen(radar, property, target, observer);
 }
 
 float GetValueForTypeAgainstType(const RadarType& radar, int property, const UnitType* type, int player,
@@ -114,8 +102,7 @@ float GetValueForTypeAgainstType(const RadarType& radar, int property, const Uni
 
 float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,
                                  const Unit* target) {
-    if (!CanSee(radar, property, nullptr, type, player, *target)) return NotSeen;
-    return BorneValue(radar, property).For(type, player, target);
+    return GetValueIfSeen(radar, property, *target, type, player);
 }
 
 // ---- Tables ----

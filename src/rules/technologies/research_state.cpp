@@ -55,7 +55,7 @@ bool BannedInCurrentWorld(const Technology& technology) { return technology.bann
 // Whether it is researched, leaving bans aside.
 static bool HasResearched(const Technology& technology, int player, int world) {
     if (const ResearchSupposition* supposition = CurrentSupposition) {
-        if (&technology == supposition->missing) return false;
+        if (supposition->IsMissing(technology)) return false;
         if (supposition->HasSupposed(technology)) return true;
     }
     if (IsDisabledFor(technology, player)) return false;

@@ -1,14 +1,18 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "state/technology.h"
 
 // What the calling thread supposes about research, so that it can ask "what if" without changing anything for others.
 struct ResearchSupposition {
-    const Technology* missing = nullptr;  // nobody has it
-    std::vector<bool> researched;         // by UID: everybody has it
+    std::vector<const Technology*> missing{};  // nobody has them
+    std::vector<bool> researched{};            // by UID: everybody has them
 
+    bool IsMissing(const Technology& technology) const {
+        return std::ranges::find(missing, &technology) != missing.end();
+    }
     bool HasSupposed(const Technology& technology) const {
         return technology.uid < researched.size() && researched[technology.uid];
     }

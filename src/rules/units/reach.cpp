@@ -35,9 +35,8 @@ float GetEffectiveAttackRadius(const UnitType& type, int player) {
 }
 
 float GetEffectiveAttackRadiusForLocalPlayer(const UnitType& type) {
-    return AttackRadius(type, GetProjectedValueForLocalPlayer(type, RangeProperty),
-                        GetProjectedValueForLocalPlayer(type, SpeedProperty),
-                        GetProjectedValueForLocalPlayer(type, TurnSpeedProperty));
+    return AttackRadius(type, GetFullyImprovedValue(type, RangeProperty), GetFullyImprovedValue(type, SpeedProperty),
+                        GetFullyImprovedValue(type, TurnSpeedProperty));
 }
 
 static float GetEffectiveAttackRadiusForUnit(const Unit& unit) {
@@ -109,8 +108,9 @@ static float GetMaxReachAgainst(const UnitType& type, int player, const UnitType
 
 float GetMaxWeaponReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer) {
     return GetMaxReachAgainst(type, player, target, [&](const MissileType& missile, const UnitType& launcher) {
-        return targetPlayer < 0 ? GetProjectedValueForUnitType(missile, RangeProperty, &launcher, player)
-                                : GetValueForTypePair(missile, RangeProperty, &launcher, player, &target, targetPlayer);
+        return targetPlayer < 0
+                   ? GetProjectedValueForUnitType(missile, RangeProperty, &launcher, player)
+                   : GetValueForTypeAgainstType(missile, RangeProperty, &launcher, player, &target, targetPlayer);
     });
 }
 
@@ -201,7 +201,7 @@ float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitT
 static float GetExpectedDamage(const MissileType& missile, const UnitType& attacker, int player, const UnitType& target,
                                int targetPlayer, float targetSize) {
     auto valueOf = [&](int property) {
-        return GetValueForTypePair(missile, property, &attacker, player, &target, targetPlayer);
+        return GetValueForTypeAgainstType(missile, property, &attacker, player, &target, targetPlayer);
     };
     float damage = valueOf(DamageProperty);
     float heads = GetProjectedValue(missile, HeadsProperty, player);
@@ -209,8 +209,8 @@ static float GetExpectedDamage(const MissileType& missile, const UnitType& attac
     if (damage <= 0) return 0;
 
     if (const MissileType* targetMissile = target.CompanionMissile) {
-        damage *=
-            GetValueForTypePair(*targetMissile, CanBeInterceptedProperty, &target, targetPlayer, &attacker, player);
+        damage *= GetValueForTypeAgainstType(*targetMissile, CanBeInterceptedProperty, &target, targetPlayer, &attacker,
+                                             player);
         return missile.FreeFalling ? damage * 0.01f : damage;
     }
     float fullEffect = GetProjectedValue(missile, FullEffectRangeProperty, player);

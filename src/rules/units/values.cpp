@@ -3,8 +3,7 @@
 #include "core/failure.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "rules/modifiers/projected_reading.h"
-#include "rules/modifiers/values.h"
+#include "rules/modifiers/borne_value.h"
 #include "rules/visit_stamps.h"
 #include "state/player.h"
 #include "state/units/unit.h"
@@ -74,72 +73,17 @@ float GetBaseValue(const UnitType& type, int property) {
     }
 }
 
-static ModifierContext MakeContext(int property) {
-    bool isSpeed = property == SpeedProperty || property == VirtualSpeedProperty;
-    return ModifierContext::InitForLocalPlayer(isSpeed ? GlobalSpeedModifier : 1);
-}
-
-static bool IsPlayer(int player) { return player >= 0 && player < ProjectedTable::Players; }
-
-// What few properties need stands apart from what all are asked for thousands of times in a tick.
-[[gnu::noinline]] static float ImproveForPlayer(const UnitType& type, int property, int player) {
-    float value = GetBaseValue(type, property);
-    ModifierContext context = MakeContext(property);
-    ApplyImprovementsForType(*type.ModifierSet, property, value, &type, player, context);
-    return value;
-}
-
-float GetTableValue(const UnitType& type, int property, int player) {
-    // Nobody's units have no row.
-    if (!IsPlayer(player) || type.ProjectedTables.empty()) return ImproveForPlayer(type, property, player);
-    return ReadProjectedTableValue(type.ProjectedTables.front(), player, property);
-}
-
-static int KindOf(const UnitType& type, int property) {
-    return type.ModifierSet ? type.ModifierSet->kinds[property] : int(NoModifiers);
-}
-
-[[gnu::noinline]] static float ImproveByTechnology(const UnitType& type, int property, int player) {
-    float value = GetBaseValue(type, property);
-    ModifierContext context = MakeContext(property);
-    ApplyTechnologyImprovements(*type.ModifierSet, property, value, player, context);
-    return value;
+static float GetModifierScale(const UnitType&, int property) {
+    return property == SpeedProperty || property == VirtualSpeedProperty ? GlobalSpeedModifier : 1;
 }
 
 float GetProjectedValue(const UnitType& type, int property, int player) {
-    int kind = KindOf(type, property);
-    if (kind == PerPlayer || kind == PerPlayerAndSituational) return GetTableValue(type, property, player);
-    return kind == PerUnit ? ImproveByTechnology(type, property, player) : GetBaseValue(type, property);
+    return BorneValue(type, property).For(player);
 }
-
-[[gnu::noinline]] static float EvaluateForUnit(const UnitType& type, int property, const Unit& unit,
-                                               const Unit* other) {
-    int kind = KindOf(type, property);
-    bool hasTable = kind == PerPlayerAndSituational;
-    float value = hasTable ? GetTableValue(type, property, unit.Owner) : GetBaseValue(type, property);
-    ModifierContext context = MakeContext(property);
-    if (kind == PerUnit) {
-        EvaluateModifierTreeForUnit(*type.ModifierSet, property, value, unit, other, context);
-    } else {
-        context.SetOther(other ? other : &unit);
-        ApplySituationAndOpponent(*type.ModifierSet, property, value, unit, other, context);
-    }
-    return value;
-}
-
 float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other) {
-    int kind = KindOf(type, property);
-    if (kind == NoModifiers) return GetBaseValue(type, property);
-    return kind == PerPlayer ? GetTableValue(type, property, unit.Owner) : EvaluateForUnit(type, property, unit, other);
+    return BorneValue(type, property).For(unit, other);
 }
-
-float GetProjectedValueForLocalPlayer(const UnitType& type, int property) {
-    float value = GetBaseValue(type, property);
-    if (!type.ModifierSet) return value;
-    ModifierContext context = MakeContext(property);
-    ApplyAllImprovements(*type.ModifierSet, property, value, &type, context);
-    return value;
-}
+float GetFullyImprovedValue(const UnitType& type, int property) { return BorneValue(type, property).AtBest(&type); }
 
 // ---- The properties by name. A companion answers for its missile. ----
 
@@ -209,9 +153,7 @@ bool MayServeOthers(const UnitType& type) {
 void RecomputeProjectedValuesForPlayer(UnitType& type, int player) {
     if (type.ProjectedTables.empty() || !type.ModifierSet || !type.ModifierSet->HasPlayerValues()) return;
     for (int property = 0; property < NumericPropertyCount; property++) {
-        int kind = type.ModifierSet->kinds[property];
-        bool perPlayer = kind == PerPlayer || kind == PerPlayerAndSituational;
-        float value = perPlayer ? ImproveForPlayer(type, property, player) : GetBaseValue(type, property);
+        const float value = BorneValue(type, property).WorkOutForTable(&type, player);
         WriteProjectedTableValue(type.ProjectedTables.front(), player, property, value);
     }
 }

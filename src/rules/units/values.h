@@ -4,10 +4,9 @@
 
 // A unit type's values: as defined, as a player sees them, as a unit sees them.
 float GetBaseValue(const UnitType& type, int property);
-float GetTableValue(const UnitType& type, int property, int player);
 float GetProjectedValue(const UnitType& type, int property, int player);
 float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other);
-float GetProjectedValueForLocalPlayer(const UnitType& type, int property);  // with all improvements, researched or not
+float GetFullyImprovedValue(const UnitType& type, int property);  // researched or not
 
 float GetRange(const UnitType& type, int player);
 float GetRangeForUnit(const UnitType& type, const Unit& unit);

@@ -65,8 +65,8 @@ void ReadAlliance(Alliance& alliance, Parser& reader) {
     reader.ExpectKeyword("Policies");
     alliance.Policies = static_cast<uint16_t>(reader.ReadInt());
     while (reader.MatchKeyword("SET")) {
-        if (int policy = reader.MatchNameInList(PolicyNames)) {
-            alliance.Policies |= 1 << (policy - 1);
+        if (const std::optional<int> policy = reader.MatchOneOf(PolicyNames)) {
+            alliance.Policies |= 1 << *policy;
         } else {
             std::string name(reader.ReadWord());
             reader.Commit();

@@ -76,7 +76,7 @@ void AddTolerances(Parser& reader, BitStream& stream) {
     constexpr const char* keywords[] = {"MIN_POSITIONING_DISTANCE", "BOARD_TOLERANCE", "HOST_TOLERANCE"};
     float values[] = {100, 200, 25};
     reader.SetSeparatorCharacters("()");
-    while (int keyword = reader.ScanForKeywords(keywords)) values[keyword - 1] = reader.ReadFloat();
+    while (const std::optional<int> keyword = reader.SkipToOneOf(keywords)) values[*keyword] = reader.ReadFloat();
     for (float value : values) stream.WriteFloatMilli(value);
 }
 
@@ -101,21 +101,27 @@ bool AddNations(Parser& reader, uint32_t& crc) {
 
 // False when the file and those that it uses lack something that every playable map has.
 bool AddMap(Parser& reader, uint32_t& crc, bool& hasData) {
-    constexpr const char* keywords[] = {"OwnershipMap",        "WaterMapLand",   "WaterMapNoIce", "WaterMap",
-                                        "ConditionalWaterMap", "TerrainTypeMap", "LandingPairs",  "HeightMap"};
     while (!reader.AtEnd()) {
         if (const std::unique_ptr<Parser> used = reader.ReadUseDirective()) {
             if (AddMap(*used, crc, hasData)) return true;
             continue;
         }
-        int keyword = reader.MatchNameInList(keywords);
-        if (keyword == 0) reader.SkipWord();
-        if (keyword == 1) return hasData && AddNations(reader, crc);
-        if (keyword == 2 || keyword == 3) AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
-        if (keyword == 6) TerrainTypeMap::AddToChecksum(reader, crc);
-        if (keyword == 7) UpdateFileCrc32(reader.ReadString().c_str(), crc);
-        if (keyword == 8) AddRasterFileToCrc(reader.ReadString().c_str(), crc);
-        hasData |= keyword > 3;
+        if (reader.MatchKeyword("OwnershipMap")) return hasData && AddNations(reader, crc);
+        if (reader.MatchEitherKeyword("WaterMapLand", "WaterMapNoIce")) {
+            AddRasterFileToCrc((reader.ReadString() + ".cmap").c_str(), crc);
+            continue;
+        }
+        if (reader.MatchKeyword("TerrainTypeMap")) {
+            TerrainTypeMap::AddToChecksum(reader, crc);
+        } else if (reader.MatchKeyword("LandingPairs")) {
+            UpdateFileCrc32(reader.ReadString().c_str(), crc);
+        } else if (reader.MatchKeyword("HeightMap")) {
+            AddRasterFileToCrc(reader.ReadString().c_str(), crc);
+        } else if (!reader.MatchEitherKeyword("WaterMap", "ConditionalWaterMap")) {
+            reader.SkipWord();
+            continue;
+        }
+        hasData = true;
     }
     return false;
 }

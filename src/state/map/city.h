@@ -12,7 +12,6 @@
 class BitStream;
 struct AtlasSprite;
 struct CityModel;
-struct ExplosionType;
 struct LazyImage;
 struct MapStruct;
 struct Unit;
@@ -27,9 +26,6 @@ struct CityMarker {
     float BadgeTextWidth = 0;
     bool Hovered = false;
 };
-
-// Production, science and espionage: each as it were with all its people alive, and of those who are left.
-using CityOutputs = std::array<std::array<float, 2>, 3>;
 
 // A populated place. What differs between the worlds stands twice: 0 the reference world, 1 the head world.
 struct City {
@@ -85,19 +81,6 @@ struct City {
     float GetAngleTo(const GlobePoint& point) const;
     float GetRangeDistanceTo(const GlobePoint& point) const;
 
-    // What a strike does: two parts of the people, each with the strength that it suffers.
-    float GetPopulationScale(int slot) const;
-    static int ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2);
-    int EstimateStrikeLoss(const ExplosionType& explosion, const Unit* attacker, int count, int population) const;
-    int ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2);
-    void AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot);
-
-    float GetOutputShare(int slot) const;
-
-    bool IsOnScreen() const;
-    void DrawModel(MapStruct& map, float brightness);
-    void DrawGlobeModel(MapStruct& map, float brightness);
-
     void WriteChecksumData(BitStream& stream) const;
 };
 
@@ -109,9 +92,6 @@ City* FindCityByUID(uint32_t uid);
 City* FindCityByName(const char* name, bool mustExist);
 City* FindCityByDisplayName(const char* name, bool mustExist);
 
-float PopulationLossCurve(float strength);
-// Of each city in turn; nothing while it is besieged.
-std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot);
 void UpdateAllCityLabels();
 
 extern std::array<LazyImage*, 7> DestructionImages;

@@ -238,8 +238,8 @@ struct alignas(64) Unit {
     uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
     MissileList StoredMissiles;
     UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
-    UnitTypeCountList HostedConfigs;          // count: the configuration that guests of the type take, 0 none
-    WeaponConfig* ChosenConfig = nullptr;     // the player's choice, kept when ConfigUsed changes by itself
+    std::vector<GuestConfig> HostedConfigs;
+    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
     bool LaunchedNuke = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;

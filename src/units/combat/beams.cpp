@@ -14,6 +14,7 @@
 #include "state/map/city.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/damage/city_strikes.h"
 #include "units/damage/unit_damage.h"
 #include "units/tick/outlook.h"
 #include "units/tick/step_tools.h"
@@ -46,11 +47,11 @@ static double HitTarget(const Beam& beam, const ExplosionType& explosion, float 
     Unit& target = *beam.target;
     const MissileType& type = *beam.missileType;
     if (target.City && beam.host) {
-        const float radius = 2 * GlobalCitySizeModifier * target.City->GetPopulationScale(1) * 40;
+        const float radius = 2 * GlobalCitySizeModifier * GetPopulationScale(*target.City, 1) * 40;
         const float distance = radius * (chance > 0 ? draw / chance : draw);
         const DamageProfile profile = GetDamageProfile(explosion, &target, beam.host, distance, radius);
-        return target.City->ApplyPopulationLoss(explosion.MinCasualties, profile.fullFraction, profile.fullDamage,
-                                                profile.ringFraction, profile.ringDamage);
+        return ApplyPopulationLoss(*target.City, explosion.MinCasualties, profile.fullFraction, profile.fullDamage,
+                                   profile.ringFraction, profile.ringDamage);
     }
     target.power -= beam.host ? GetExplosionDamage(type, *beam.host, &target, explosion) : 1;
     if (target.power > 0) {

@@ -10,6 +10,7 @@
 #include "state/player.h"
 #include "state/player_world_state.h"
 #include "state/units/unit.h"
+#include "units/damage/city_strikes.h"
 
 // What strikes on cities would do. Nothing is launched: a missile record that belongs to no world stands for the one in
 // flight.
@@ -36,7 +37,7 @@ struct CityStrike {
         int sum = 0;
         for (const ExplosionType* explosion : Explosions())
             if (sum < cap)
-                sum += std::min(city.EstimateStrikeLoss(*explosion, &missile, warheads, cap - sum), cap - sum);
+                sum += std::min(EstimateStrikeLoss(city, *explosion, &missile, warheads, cap - sum), cap - sum);
         return sum;
     }
     float Pollution(int warheads) const {

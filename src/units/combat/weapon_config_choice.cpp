@@ -41,34 +41,27 @@ void SetWeaponConfig(Unit& unit, WeaponConfig* config, bool refill, bool redraw)
     if (unit.ContactSchedule) ResetContacts(unit);
 }
 
-static UnitTypeCountNode& GetHostedConfigNode(Unit& host, UnitType* hostedType) {
-    auto node = std::ranges::find(host.HostedConfigs, hostedType, &UnitTypeCountNode::type);
-    if (node != host.HostedConfigs.end()) return *node;
-    host.HostedConfigs.push_back(MakeUnitTypeCount(hostedType, 0));
-    return host.HostedConfigs.back();
+static GuestConfig& GetGuestConfig(Unit& host, UnitType* hostedType) {
+    auto entry = std::ranges::find(host.HostedConfigs, hostedType, &GuestConfig::type);
+    return entry != host.HostedConfigs.end() ? *entry : host.HostedConfigs.emplace_back(GuestConfig{hostedType});
 }
 
 void SetHostedTypeWeaponConfig(Unit& host, UnitType* hostedType, WeaponConfig* config) {
-    GetHostedConfigNode(host, hostedType).count = GetWeaponConfigNumber(*hostedType, config);
+    GetGuestConfig(host, hostedType) = {hostedType, config};
     for (const HostedEntry& hosted : host.Hosted)
         if (hosted.unit && hosted.unit->Type == hostedType) SetWeaponConfig(*hosted.unit, config, true, true);
     ShareHostedMissiles(host);
     if (host.ContactSchedule) ResetProximity(*host.ContactSchedule);  // it looks out as far as its guests reach
 }
 
-// What the player chose waits in the upper half until it is confirmed.
-constexpr int32_t PendingConfig = 0x10000;
-
 void SetHostedTypeConfigChoice(Unit& host, UnitType* hostedType, WeaponConfig* config) {
-    int32_t& value = GetHostedConfigNode(host, hostedType).count;
-    value = value % PendingConfig + GetWeaponConfigNumber(*hostedType, config) * PendingConfig;
+    GetGuestConfig(host, hostedType).asked = config;
 }
 
 WeaponConfig* GetHostedTypeConfig(const Unit& host, const UnitType& hostedType, bool honourPending) {
-    auto node = std::ranges::find(host.HostedConfigs, &hostedType, &UnitTypeCountNode::type);
-    if (node == host.HostedConfigs.end()) return GetPreferredWeaponConfig(hostedType, host.Owner, nullptr);
-    bool pending = honourPending && node->count >= PendingConfig;
-    return GetWeaponConfigByNumber(*node->type, pending ? node->count / PendingConfig : node->count % PendingConfig);
+    auto entry = std::ranges::find(host.HostedConfigs, &hostedType, &GuestConfig::type);
+    if (entry == host.HostedConfigs.end()) return GetPreferredWeaponConfig(hostedType, host.Owner, nullptr);
+    return honourPending && entry->asked ? entry->asked : entry->config;
 }
 
 static Unit* FindFirstHostedOfType(const Unit& host, const UnitType* type) {

@@ -264,7 +264,7 @@ static float GetRangeWithGuests(const Unit& unit, bool withGuests, const RangeOf
 float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGuests) {
     return GetRangeWithGuests(unit, withGuests, [&](const Unit& observer) {
         return GetBestOfRadars(observer, [&](const RadarType& radar) {
-            return GetValueAgainstUnit(radar, RangeProperty, &observer, &target);
+            return GetValueAgainstUnit(radar, RangeProperty, observer, target);
         });
     });
 }
@@ -272,7 +272,8 @@ float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGu
 float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int targetOwner, bool withGuests) {
     return GetRangeWithGuests(unit, withGuests, [&](const Unit& observer) {
         return GetBestOfRadars(observer, [&](const RadarType& radar) {
-            return GetValueAgainstUnitType(radar, RangeProperty, &observer, &target, targetOwner);
+            return GetValueForTypeAgainstType(radar, RangeProperty, observer.Type, observer.Owner, &target,
+                                              targetOwner);
         });
     });
 }

@@ -8,6 +8,7 @@
 #include "net/message_queue.h"
 #include "net/messages/sight.h"
 #include "rules/missiles/values.h"
+#include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/states.h"
@@ -135,13 +136,9 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
     if (findsLauncher) NoteFirstSight(target, spotter.Owner, snapshot);
 }
 
-float GetRadarRange(const RadarType& radar, const Unit& spotter, Unit& target) {
-    if (!target.MissileType) return GetValueAgainstUnit(radar, RangeProperty, &spotter, &target);
-    // The launcher has no part in how well a missile is seen.
-    Unit* launcher = std::exchange(target.Host, nullptr);
-    float range = GetValueAgainstUnit(radar, RangeProperty, &spotter, &target);
-    target.Host = launcher;
-    return range;
+float GetRadarRange(const RadarType& radar, const Unit& spotter, const Unit& target) {
+    const MissilesStandAlone alone;  // their launchers have no part in how well they are seen
+    return GetValueAgainstUnit(radar, RangeProperty, spotter, target);
 }
 
 // One spotter's radars against one target. Ranges are 0 where none does it.

@@ -1,3 +1,5 @@
+#include "units/damage/city_strikes.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -14,11 +16,9 @@
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 
-// What the people of a city suffer.
-
 // Within each band the scale falls as the population grows; the jumps at the limits are part of the rule.
-float City::GetPopulationScale(int slot) const {
-    int p = Population[slot];
+float GetPopulationScale(const City& city, int slot) {
+    int p = city.Population[slot];
     if (p > 15000000) return 1.75f;
     if (p > 10000000) return (15000000 - p) * 0.25f / 5000000 + 1.5f;
     if (p > 5000000) return (10000000 - p) * 0.25f / 5000000 + 1.25f;
@@ -33,17 +33,18 @@ float PopulationLossCurve(float strength) {
     return static_cast<float>((strength - 10) * 0.1 / 90 + 0.1);
 }
 
-int City::ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2) {
+int ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2) {
     float loss = 0;
     if (weight1 > 0) loss += PopulationLossCurve(strength1) * (population * weight1);
     if (weight2 > 0) loss += PopulationLossCurve(strength2) * (population * weight2);
     return static_cast<int>(std::lround(loss));
 }
 
-int City::EstimateStrikeLoss(const ExplosionType& explosion, const Unit* attacker, int count, int population) const {
+int EstimateStrikeLoss(const City& city, const ExplosionType& explosion, const Unit* attacker, int count,
+                       int population) {
     int sum = 0;
-    float radius = GetPopulationScale(0) * 40 * (GlobalCitySizeModifier * 2);
-    DamageProfile profile = GetDamageProfile(explosion, CityUnit[0], attacker, 0, radius);
+    float radius = GetPopulationScale(city, 0) * 40 * (GlobalCitySizeModifier * 2);
+    DamageProfile profile = GetDamageProfile(explosion, city.CityUnit[0], attacker, 0, radius);
     for (int i = 0; i < count && population > 0; i++) {
         int loss = ComputePopulationLoss(population, profile.fullFraction, profile.fullDamage, profile.ringFraction,
                                          profile.ringDamage);
@@ -54,29 +55,29 @@ int City::EstimateStrikeLoss(const ExplosionType& explosion, const Unit* attacke
     return sum;
 }
 
-int City::ApplyPopulationLoss(int base, float weight1, float strength1, float weight2, float strength2) {
-    int loss = base + ComputePopulationLoss(Population[1], weight1, strength1, weight2, strength2);
+int ApplyPopulationLoss(City& city, int base, float weight1, float strength1, float weight2, float strength2) {
+    int loss = base + ComputePopulationLoss(city.Population[1], weight1, strength1, weight2, strength2);
     const WorldState* world = GetCurrentWorld();
     if (loss <= 0 || !world || !world->isHead) return loss;
-    loss = std::min(loss, Population[1]);
+    loss = std::min(loss, city.Population[1]);
     if (CurrentMap && loss > CurrentMap->MinKilledToReport) {
         constexpr int ownFirst = 2150, own = 2106, allied = 2107, foreign = 2108;
         for (int player = 0; player < PlayerCount; player++) {
             if (PlayerTable[player].AI) continue;
-            int text = player == Owner                  ? Population[1] == OriginalPopulation ? ownFirst : own
-                       : IsNotAlliedWith(player, Owner) ? foreign
-                                                        : allied;
-            SendEventNotifyCity(player, text, this, loss);
+            int text = player == city.Owner ? city.Population[1] == city.OriginalPopulation ? ownFirst : own
+                       : IsNotAlliedWith(player, city.Owner) ? foreign
+                                                             : allied;
+            SendEventNotifyCity(player, text, &city, loss);
         }
     }
-    Population[1] -= loss;
+    city.Population[1] -= loss;
     return loss;
 }
 
-void City::AddStrikeStat(const ExplosionType& explosion, const GlobePoint& location, bool headSlot) {
-    if (explosion.Kilotons > 0) StrikeCount[headSlot]++;
-    float radius = explosion.PollutionSize, distance = GetRangeDistanceTo(location);
+void AddStrikeStat(City& city, const ExplosionType& explosion, const GlobePoint& location, bool headSlot) {
+    if (explosion.Kilotons > 0) city.StrikeCount[headSlot]++;
+    float radius = explosion.PollutionSize, distance = city.GetRangeDistanceTo(location);
     if (radius <= 0 || distance >= radius) return;
     float nearness = 1 - distance / radius;
-    StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
+    city.StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
 }

@@ -20,6 +20,7 @@
 #include "state/units/unit_class.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
+#include "units/damage/city_strikes.h"
 #include "units/damage/unit_damage.h"
 #include "units/tick/missile_steps.h"
 #include "units/tick/outlook.h"
@@ -362,12 +363,12 @@ class Blast {
         Unit* unit = city.CityUnit[1];
         if (!explosion || !unit) return;
         const float distance = city.GetRangeDistanceTo(m_source.Position);
-        const float radius = GetCityRadius(city.GetPopulationScale(1));
+        const float radius = GetCityRadius(GetPopulationScale(city, 1));
         if (distance > GetAffectedRange(*explosion, unit) + radius) return;
         const DamageProfile profile = GetDamageProfile(*explosion, unit, &m_source, distance, radius);
-        const int casualties = city.ApplyPopulationLoss(explosion->MinCasualties, profile.fullFraction,
-                                                        profile.fullDamage, profile.ringFraction, profile.ringDamage);
-        city.AddStrikeStat(*explosion, m_source.Position, true);
+        const int casualties = ApplyPopulationLoss(city, explosion->MinCasualties, profile.fullFraction,
+                                                   profile.fullDamage, profile.ringFraction, profile.ringDamage);
+        AddStrikeStat(city, *explosion, m_source.Position, true);
         hits[i].push_back({unit, double(casualties)});
     }
 

@@ -65,11 +65,10 @@ void TakeAboard(Unit& host, Unit& guest) {
 
 // As the host has it for guests of the type.
 void Arm(const Unit& host, Unit& guest) {
-    constexpr int32_t NumberBits = 0xFF;
-    auto chosen = std::ranges::find(host.HostedConfigs, guest.Type, &UnitTypeCountNode::type);
+    auto chosen = std::ranges::find(host.HostedConfigs, guest.Type, &GuestConfig::type);
     WeaponConfig* config = chosen == host.HostedConfigs.end()
                                ? GetPreferredWeaponConfig(*guest.Type, guest.Owner, nullptr)
-                               : GetWeaponConfigByNumber(*guest.Type, chosen->count & NumberBits);
+                               : chosen->config;
     if (config && config != guest.ConfigUsed)
         SetWeaponConfig(guest, config, true, true);
     else

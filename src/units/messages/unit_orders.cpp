@@ -32,10 +32,10 @@ constexpr int64_t MostAttackAge = 4000;
 
 // ---- Orders ----
 
-void WriteOrders(const Unit& unit, BitStream& stream) {
-    size_t count = std::min(unit.CurrentOrder.size(), MostOrders);
+void WriteOrders(const OrderList& orders, BitStream& stream) {
+    size_t count = std::min(orders.size(), MostOrders);
     stream.WriteByte(static_cast<uint8_t>(count));
-    for (auto order = unit.CurrentOrder.begin(); count > 0; ++order, --count) WriteOrderBits(*order, stream);
+    for (auto order = orders.begin(); count > 0; ++order, --count) WriteOrderBits(*order, stream);
 }
 
 OrderList ReadOrders(BitStream& stream, int64_t tick, bool resolve) {
@@ -168,7 +168,7 @@ void WriteMovementState(const Unit& unit, BitStream& stream, bool withRangeLeft,
             stream.WriteUInt16(static_cast<uint16_t>(std::clamp<int64_t>(tick - attack.value, 0, MostAttackAge)));
         }
     }
-    if (!unit.CurrentOrder.empty()) WriteOrders(unit, stream);
+    if (!unit.CurrentOrder.empty()) WriteOrders(unit.CurrentOrder, stream);
     if (moves)
         unit.Route->WriteBits(stream);
     else
@@ -229,7 +229,7 @@ void UnitOrders::Form(MessageForm& form) {
     if (form.Glances()) return;
     form(forgetsAttackers);
     if (form.Writing()) {
-        WriteOrders(*unit, form.Stream());
+        WriteOrders(wanted ? *wanted : unit->CurrentOrder, form.Stream());
         place = unit->Position;
         heading = unit->HeadingNormal;
         targetHeading = unit->TargetHeadingNormal;
@@ -272,19 +272,19 @@ void UnitOrders::Answer(const MessageSender&) {
     Tell(UnitOrders{unit, forgetsAttackers});
 }
 
-void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
+void RequestUnitOrder(Unit& unit, const OrderList& wanted, bool forgetLastAttacked) {
     if (DefersUnitCommands()) {
         AddDeferredCommand({.unit = &unit,
-                            .orders = {},
+                            .orders = wanted,
                             .code = DeferredUnitCommand::RequestOrders,
                             .flag = forgetLastAttacked ? uint8_t(1) : uint8_t(0)});
         return;
     }
-    if (IsRequest()) unit.PendingOrders = CloneOrderChain(unit.CurrentOrder);
+    if (IsRequest()) unit.PendingOrders = CloneOrderChain(wanted);
     if (!IsRequest() && GetCurrentWorld()->tickInProgress)
         unit.NotifyFlags |= NotifyOrders;  // sent after the unit's step
     else
-        TellOrAsk(UnitOrders{&unit, forgetLastAttacked});
+        TellOrAsk(UnitOrders{&unit, forgetLastAttacked, &wanted});
 }
 
 // ---- Both ----

@@ -227,11 +227,11 @@ void LastAttackers::Answer(const MessageSender&) {
     Tell(LastAttackers{unit, unit->LastAttacked});
 }
 
-void PublishLastAttacked(Unit& unit) {
+void RequestForgettingAttackers(Unit& unit) {
     if (InHeadWorld() && GetCurrentWorld()->tickInProgress)
         unit.NotifyFlags |= NotifyLastAttacked;
     else
-        TellOrAsk(LastAttackers{&unit, unit.LastAttacked});
+        TellOrAsk(LastAttackers{&unit});
 }
 
 void FireMissile::Form(MessageForm& form) {

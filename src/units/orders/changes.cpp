@@ -23,8 +23,7 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
     return DistanceKmToLocation(unit, point) < GetBoardTolerance(subjectType, *unit.Type);
 }
 
-UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order) {
-    OrderList& orders = unit.CurrentOrder;
+UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
     if (order.opt & OrderQueued) return &*orders.insert(orders.end(), InitOrderCopy(order));
     if (order.kind == otLaunchAircraft && !(order.opt & OrderUnitTravels) && !MayLaunchAt(unit, order)) return nullptr;
     auto place = std::ranges::find_if(orders, [](const UnitOrder& other) {
@@ -67,8 +66,7 @@ struct FormWalk {
 
 }  // namespace
 
-UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order) {
-    OrderList& orders = unit.CurrentOrder;
+UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
     FormWalk form{unit.Type, unit.Owner};
     auto insert = [&](OrderList::iterator place) -> UnitOrder* {
         if (!form.After(order.kind)) return nullptr;
@@ -78,7 +76,7 @@ UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order) {
         return &*orders.insert(place, change);
     };
     if (order.opt & OrderQueued) {
-        form.type = GetTypeAfterStateOrders(unit);
+        form.type = GetTypeAfterStateOrders(*unit.Type, orders);
         return insert(orders.end());
     }
 
@@ -141,11 +139,6 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
         }
         order = possible ? std::next(order) : asked.erase(order);
     }
-}
-
-bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options) {
-    return unit.CurrentOrder.remove_if(
-        [&](const UnitOrder& order) { return order.kind == kind && (order.opt & options); });
 }
 
 int GetStruckPlayer(const UnitOrder& order) {

@@ -12,26 +12,22 @@
 // Ends the attacks of units that followed another one's example.
 
 static void StopAttacks(Unit& unit, bool request) {
-    OrderList orders = unit.CurrentOrder;
-    UnitRefList lastAttacked = std::exchange(unit.LastAttacked, {});
-    const WorldState* world = GetCurrentWorld();
-    int32_t change = 0;
-    if (unit.CurrentOrder.remove_if([](const UnitOrder& order) {
-            return order.kind == otAttack || order.kind == otWait || order.kind == otChangeAttackState;
-        })) {
-        if (request) RequestUnitOrder(unit, true);
-        change = NotifyOrders;
-    } else if (!lastAttacked.empty()) {
-        if (request) PublishLastAttacked(unit);
-        change = NotifyLastAttacked;
-    }
+    auto isOfAttack = [](const UnitOrder& order) {
+        return order.kind == otAttack || order.kind == otWait || order.kind == otChangeAttackState;
+    };
     if (request) {
-        // The change comes back to all.
-        unit.CurrentOrder = std::move(orders);
-        unit.LastAttacked = std::move(lastAttacked);
-    } else if (world && world->isHead) {
-        unit.NotifyFlags |= change;
+        OrderList left = unit.CurrentOrder;
+        if (left.remove_if(isOfAttack))
+            RequestUnitOrder(unit, left, true);
+        else if (!unit.LastAttacked.empty())
+            RequestForgettingAttackers(unit);
+        return;
     }
+    const bool hadAttackers = !std::exchange(unit.LastAttacked, {}).empty();
+    const int32_t change = unit.CurrentOrder.remove_if(isOfAttack) ? int(NotifyOrders)
+                           : hadAttackers                          ? int(NotifyLastAttacked)
+                                                                   : 0;
+    if (InHeadWorld()) unit.NotifyFlags |= change;
 }
 
 void StopFollowerAttacks(Unit& unit, bool request) {

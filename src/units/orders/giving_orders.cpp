@@ -27,11 +27,11 @@ void Notify(Unit& unit, int32_t flags) {
 
 constexpr uint8_t TravelOptions = OrderUnitTravels | OrderOtherTravels;
 
-// Gives one chain of orders to a unit's working list.
+// Gives one chain of orders to a unit: into its list, or into the one that a request asks for.
 class OrderGiving {
   public:
-    OrderGiving(Unit& unit, const OrderList& given, bool request)
-        : unit(unit), orders(unit.CurrentOrder), given(given), order(given.front()), request(request) {}
+    OrderGiving(Unit& unit, OrderList& orders, const OrderList& given, bool request)
+        : unit(unit), orders(orders), given(given), order(given.front()), request(request) {}
 
     void Apply() {
         switch (order.kind) {
@@ -45,7 +45,7 @@ class OrderGiving {
                 return GiveLaunch();
             case otStateUp:
             case otStateDown:
-                InsertStateChangeOrder(unit, order);
+                InsertStateChangeOrder(unit, orders, order);
                 return;
             case otDisassemble:
                 return GiveRedeployment();
@@ -63,7 +63,7 @@ class OrderGiving {
             case otSelfDestruct:
                 StopFollowerAttacks(unit, request);
                 orders = CloneOrderChain(given);
-                unit.LastAttacked.clear();
+                if (!request) unit.LastAttacked.clear();
                 return;
             default:
                 return;
@@ -75,6 +75,9 @@ class OrderGiving {
 
     void Remove(std::initializer_list<int> kinds) {
         orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
+    }
+    void RemoveTravels(int kind) {
+        orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && (other.opt & TravelOptions); });
     }
     void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
     Place BeforeAutomatic(bool orFollow) {
@@ -101,7 +104,7 @@ class OrderGiving {
     // The given orders, behind the change into a form that moves when the unit will be in one that doesn't.
     // True when there was such a change to make.
     bool InsertWithMoveSwitch(Place place) {
-        const UnitType& type = *GetTypeAfterStateOrders(unit);
+        const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
         int change = MovesByItself(type) ? int(NoStateSwitch) : GetAutoOnMoveOrder(type);
         if (change != NoStateSwitch) {
             UnitOrder stateOrder = InitUnitOrder(change, unit.Position);
@@ -123,11 +126,11 @@ class OrderGiving {
             if (unit.Type->UnitClass == GroundClass) {
                 Remove({otBoard, otLaunchAircraft});
             } else {
-                RemoveOrdersOfKindWithOptions(unit, otBoard, TravelOptions);
-                RemoveOrdersOfKindWithOptions(unit, otLaunchAircraft, TravelOptions);
+                RemoveTravels(otBoard);
+                RemoveTravels(otLaunchAircraft);
             }
             if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
-            const UnitType& type = *GetTypeAfterStateOrders(unit);
+            const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
             bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != NoStateSwitch;
             InsertWithMoveSwitch(&type == unit.Type || switches ? orders.begin() : BeforeAutomatic(true));
         }
@@ -184,7 +187,7 @@ class OrderGiving {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
         }
-        const UnitOrder* inserted = InsertLaunchOrder(unit, order);
+        const UnitOrder* inserted = InsertLaunchOrder(unit, orders, order);
         if (!inserted) return;
         Place place = std::ranges::find_if(orders, [&](const UnitOrder& other) { return &other == inserted; });
         OrderList waypoints = CloneOrderChain(given);
@@ -216,9 +219,9 @@ class OrderGiving {
     const bool request;
 };
 
-bool IsAutomaticGuestAttack(const Unit& unit) {
-    const UnitOrder* attack = unit.Host ? FindOrderOfKind(unit, otAttack) : nullptr;
-    return attack && attack->automatic;
+bool IsAutomaticGuestAttack(const Unit& unit, const OrderList& orders) {
+    const auto attack = std::ranges::find(orders, otAttack, &UnitOrder::kind);
+    return unit.Host && attack != orders.end() && attack->automatic;
 }
 
 // A player's command ends waiting for supplies.
@@ -227,55 +230,29 @@ bool EndsWaiting(const Unit& unit, const UnitOrder& order) {
            order.kind == otSelfDestruct || (order.kind == otAttack && MovesByItself(*unit.Type));
 }
 
-// The lists of a unit as they are, put back at the end of the scope: a request changes nothing here. The computer
-// players' threads, which read them, stand still meanwhile.
-class KeptLists {
-  public:
-    explicit KeptLists(Unit& unit) : unit(unit), orders(unit.CurrentOrder), lastAttacked(unit.LastAttacked) {}
-    ~KeptLists() {
-        unit.CurrentOrder = std::move(orders);
-        unit.LastAttacked = std::move(lastAttacked);
-    }
-    KeptLists(const KeptLists&) = delete;
-    KeptLists& operator=(const KeptLists&) = delete;
-
-  private:
-    const AIHold thinkers{AIHold::ForReading};
-    Unit& unit;
-    OrderList orders;
-    UnitRefList lastAttacked;
-};
-
-// What has been asked for last is what a further request changes.
-void TakeUpPendingOrders(Unit& unit) {
-    if (unit.PendingOrders) unit.CurrentOrder = std::move(*unit.PendingOrders);
-    unit.PendingOrders.reset();
-}
-
 void SetState(Unit& unit, uint8_t state) {
     if (unit.State == state) return;
     unit.State = state;
     RequestStateUpdate(unit);
 }
 
+// What has been asked for last is what a further request changes.
 void RequestGiving(Unit& unit, const OrderList& given) {
     const UnitOrder& order = given.front();
-    bool attackedByItself = IsAutomaticGuestAttack(unit);
-    KeptLists kept(unit);
+    const AIHold thinkers{AIHold::ForReading};  // they read what is asked for
     if (!unit.Route) unit.Route = std::make_unique<Route>();
-    TakeUpPendingOrders(unit);
-    OrderGiving(unit, given, true).Apply();
+    OrderList wanted = GetLatestOrders(unit);
+    OrderGiving(unit, wanted, given, true).Apply();
 
     uint8_t state = unit.State;
-    if (attackedByItself && !IsAutomaticGuestAttack(unit)) state |= CalledBack;
+    if (IsAutomaticGuestAttack(unit, unit.CurrentOrder) && !IsAutomaticGuestAttack(unit, wanted)) state |= CalledBack;
     if (EndsWaiting(unit, order)) state &= ~(WaitsForGuests | WaitsForMissiles);
     SetState(unit, state);
-    RequestUnitOrder(unit, order.kind == otGoto || order.kind == otSelfDestruct);
+    RequestUnitOrder(unit, wanted, order.kind == otGoto || order.kind == otSelfDestruct);
 }
 
 // What a stop leaves of the list. A unit that does nothing but follow stops following, unless it must keep that.
-OrderList OrdersAfterStop(const Unit& unit, bool keepFollowing) {
-    const OrderList& orders = unit.CurrentOrder;
+OrderList OrdersAfterStop(const OrderList& orders, bool keepFollowing) {
     auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
     OrderList left;
     if (std::ranges::any_of(orders, isFollow) && (keepFollowing || !std::ranges::all_of(orders, isFollow))) {
@@ -294,13 +271,9 @@ void RequestStop(Unit& unit, bool keepFollowing) {
     const AIHold thinkers{AIHold::ForReading};  // they read the followers' lists too
     StopFollowerAttacks(unit, true);
     uint8_t state = unit.State & ~(WaitsForGuests | WaitsForMissiles);
-    if (IsAutomaticGuestAttack(unit)) state |= CalledBack;
-    KeptLists kept(unit);
-    TakeUpPendingOrders(unit);
+    if (IsAutomaticGuestAttack(unit, unit.CurrentOrder)) state |= CalledBack;
     SetState(unit, state);
-    unit.CurrentOrder = OrdersAfterStop(unit, keepFollowing);
-    unit.LastAttacked.clear();
-    RequestUnitOrder(unit, true);
+    RequestUnitOrder(unit, OrdersAfterStop(GetLatestOrders(unit), keepFollowing), true);
 }
 
 }  // namespace
@@ -330,7 +303,7 @@ void GiveOrder(Unit& unit, const OrderList& orders, bool request) {
     }
     if (request) return RequestGiving(unit, orders);
     if (!unit.Route) unit.Route = std::make_unique<Route>();
-    OrderGiving(unit, orders, false).Apply();
+    OrderGiving(unit, unit.CurrentOrder, orders, false).Apply();
     if (!unit.OnMap) NoteGuestChange();
     Notify(unit, NotifyOrders | NotifyRoute | (orders.front().kind == otGoto ? NotifyLastAttacked : 0));
 }
@@ -357,10 +330,10 @@ void RequestStopKeepingFollow(Unit& unit) { RequestStop(unit, true); }
 void RequestOrderRemoval(Unit& unit, int kind) {
     if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
     if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
-    KeptLists kept(unit);
-    TakeUpPendingOrders(unit);
-    RemoveOrdersOfKind(unit, kind);
-    RequestUnitOrder(unit, false);
+    const AIHold thinkers{AIHold::ForReading};
+    OrderList left = GetLatestOrders(unit);
+    left.remove_if([=](const UnitOrder& order) { return order.kind == kind; });
+    RequestUnitOrder(unit, left, false);
 }
 
 bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target) {

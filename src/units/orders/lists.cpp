@@ -80,15 +80,16 @@ bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject) 
     });
 }
 
-UnitType* GetTypeAfterStateOrders(const Unit& unit) {
-    UnitType* type = unit.Type;
-    if (!unit.CurrentOrder.MayHold(otStateUp) && !unit.CurrentOrder.MayHold(otStateDown)) return type;
-    for (const UnitOrder& order : unit.CurrentOrder) {
-        if (order.kind == otStateUp && type->HighState) type = type->HighState;
-        if (order.kind == otStateDown && type->LowState) type = type->LowState;
+UnitType* GetTypeAfterStateOrders(UnitType& type, const OrderList& orders) {
+    UnitType* form = &type;
+    if (!orders.MayHold(otStateUp) && !orders.MayHold(otStateDown)) return form;
+    for (const UnitOrder& order : orders) {
+        if (order.kind == otStateUp && form->HighState) form = form->HighState;
+        if (order.kind == otStateDown && form->LowState) form = form->LowState;
     }
-    return type;
+    return form;
 }
+UnitType* GetTypeAfterStateOrders(const Unit& unit) { return GetTypeAfterStateOrders(*unit.Type, unit.CurrentOrder); }
 
 bool AreOrderChainsEqual(const OrderList& a, const OrderList& b) {
     return std::ranges::equal(a, b, [](const UnitOrder& x, const UnitOrder& y) {

@@ -28,6 +28,7 @@ bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target = nullptr);
 bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target = nullptr);
 bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject);
 UnitType* GetTypeAfterStateOrders(const Unit& unit);  // once its queued changes of form are done
+UnitType* GetTypeAfterStateOrders(UnitType& type, const OrderList& orders);
 bool AreOrderChainsEqual(const OrderList& a, const OrderList& b);
 int FindOrderKindByName(std::string_view name);  // letter case counts; -1 for none
 uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target);
@@ -45,14 +46,13 @@ bool ValidateOrderUnits(UnitOrder& order);
 bool DropInvalidOrders(Unit& unit);  // gives whether the list has changed
 
 // ---- Changes of a list in place, as the rules of giving orders use them ----
-UnitOrder* InsertLaunchOrder(Unit& unit, const UnitOrder& order);       // null when it is refused
-UnitOrder* InsertStateChangeOrder(Unit& unit, const UnitOrder& order);  // likewise
+// Into the unit's list, or into the one that is asked for in its place. Null when the order is refused.
+UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order);
+UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const UnitOrder& order);
 // Of a list that another player's program asks for: how long things take and where a unit may come down is for the
 // rules to say, and what has begun goes on from where the unit stands.
 void HoldToRules(const Unit& unit, OrderList& asked);
-// Each tells whether it removed something.
-bool RemoveOrdersOfKindWithOptions(Unit& unit, int kind, uint8_t options);
-bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
+bool RemoveOrdersAgainstPlayer(Unit& unit, int player);  // tells whether there were any
 // An order has been carried out: gives the one behind it. The head world remembers it for a while, since others still
 // show it, and ask for it again with whatever they add.
 OrderList::iterator FinishOrder(Unit& unit, OrderList::iterator order);

@@ -119,25 +119,23 @@ class Shot {
 // One call for an order to fire.
 class Salvo {
   public:
-    Salvo(Unit& unit, const UnitOrder& order, Unit* target, Unit* city)
-        : m_unit(unit), m_order(order), m_target(target), m_city(city) {}
+    Salvo(Unit& unit, UnitOrder& order, Unit* city, bool checkPermission)
+        : m_unit(unit), m_order(order), m_target(order.target), m_city(city), m_checkPermission(checkPermission) {}
 
-    bool Fire(bool& finished) {
+    bool Fire(bool& finished, float& wait) {
         ReleaseWeapons(m_unit);
         const float aim = std::max(-1.0f, GetAim());
         m_distance = DistanceKmToLocation(m_unit, m_order.point);
         if (IsBeyondReach()) return false;
         bool fired = false;
         int index = -1;
-        float wait = NoWeaponWait;
         while (ChooseWeaponEntryAgainst(m_unit, aim, m_target, index, wait)) {
             MissileLoadEntry& entry = m_unit.Missiles[size_t(index)];
             entry.ReservedTick = int32_t(CurrentWorldTick());
             MissileType& type = *entry.type;
             if (!IsInRange(type)) return fired;
             Shot shot(m_unit, index, m_order.point, m_target, m_city);
-            const bool byItself = m_order.automatic && !m_order.wp;
-            if (byItself && m_target && !MayAttack(m_unit, *m_target)) return true;
+            if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
             if (shot.Fire(m_distance, false) && InHeadWorld()) {
                 if (m_order.opt & OrderRebuildsMissile) OrderAnother(type);
                 TellAlliedLandlord();
@@ -200,15 +198,16 @@ class Salvo {
     }
 
     Unit& m_unit;
-    const UnitOrder& m_order;
+    UnitOrder& m_order;
     Unit* m_target;
     Unit* m_city;
+    bool m_checkPermission;
     float m_distance = 0;
     bool m_intercepted = false;
 };
 
-bool IsCeaseFireWith(const Unit& unit, const Unit* target) {
-    return target && IsCeaseFireActive(unit.Owner, target->Owner);
+bool IsCeaseFireWithTarget(const Unit& unit, const UnitOrder& order) {
+    return order.target && IsCeaseFireActive(unit.Owner, order.target->Owner);
 }
 
 bool IsInSights(const MissileType& type, const Unit& unit, const Unit& target, float distance, bool engagementRange) {
@@ -248,11 +247,13 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
     return fired;
 }
 
-bool FireForOrder(Unit& unit, const UnitOrder& order, Unit* target, Unit* city, bool& finished) {
+bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission,
+                       float& wait) {
+    wait = NoWeaponWait;
     finished = false;
     if (IsPeaceTimerActive()) return false;
-    if (IsCeaseFireWith(unit, target)) return true;
-    return Salvo(unit, order, target, city).Fire(finished);
+    if (IsCeaseFireWithTarget(unit, order)) return true;
+    return Salvo(unit, order, cityUnit, checkPermission).Fire(finished, wait);
 }
 
 // ---- Guests ----
@@ -271,7 +272,7 @@ static const MissileList* FindNewWeapons(const UnitOrder& order, const Unit& gue
 
 bool LaunchHostedForOrder(Unit& unit, UnitOrder& order) {
     if (IsPeaceTimerActive()) return false;
-    if (IsCeaseFireWith(unit, order.target)) return true;
+    if (IsCeaseFireWithTarget(unit, order)) return true;
     if (unit.Hosted.empty()) return false;
     const UnitType* wanted = nullptr;
     if (order.HostedTypeID && order.ConfigID) {

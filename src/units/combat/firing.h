@@ -6,9 +6,9 @@
 #include "state/units/hosted_list.h"
 #include "state/units/order.h"
 
-// Fires at the target, or without one at the order's point, where a city may stand. True when a weapon fired, or when a
-// cease-fire makes the order moot; `finished` when the order is done with it.
-bool FireForOrder(Unit& unit, const UnitOrder& order, Unit* target, Unit* city, bool& finished);
+// Fires at what the order is aimed at. True when a weapon fired, or when a cease-fire makes the order moot; `finished`
+// when the order is done with it. `wait`: until the next weapon is ready.
+bool FireAtOrderTarget(Unit& unit, UnitOrder& order, bool& finished, Unit* cityUnit, bool checkPermission, float& wait);
 bool LaunchHostedForOrder(Unit& unit, UnitOrder& order);
 bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidates, bool checkEngageRange);
 void SeparateWarheads(Unit& missile);

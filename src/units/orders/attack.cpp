@@ -277,15 +277,20 @@ class UnitAttackStep : AttackStep {
 
     // At what the owner sees, or at the place where a slow target was last seen.
     bool Fire(float detection) {
+        const bool checkPermission = order.automatic && !order.wp;
         bool finished = false;
-        if (IsInContact(unit, target)) return FireForOrder(unit, order, &target, nullptr, finished) && finished;
+        float wait = 0;
+        if (IsInContact(unit, target))
+            return FireAtOrderTarget(unit, order, finished, nullptr, checkPermission, wait) && finished;
         const int unitClass = target.Type->UnitClass;
         const bool onSurface =
             unitClass <= SubwaterClass || unitClass == CityClass || unitClass == AbstractPositionClass;
         const bool isImmobile = !MovesByItself(*target.Type);
         if (!onSurface || GetEffectiveClass(target) == SubwaterClass) return false;
         if (unit.Type->UnitClass == AirborneClass && !isImmobile && 2 * detection >= outerLimit) return false;
-        const bool fired = FireForOrder(unit, order, isImmobile ? &target : nullptr, nullptr, finished);
+        if (!isImmobile) order.target = nullptr;
+        const bool fired = FireAtOrderTarget(unit, order, finished, nullptr, checkPermission, wait);
+        order.target = &target;
         return fired && (finished || order.opt & OrderExact);
     }
 
@@ -403,7 +408,10 @@ class PlaceAttackStep : AttackStep {
 
     bool Fire(Unit* city) {
         bool finished = false;
-        const bool fired = FireForOrder(unit, order, nullptr, city, finished);
+        float wait = 0;
+        order.target = nullptr;
+        const bool fired = FireAtOrderTarget(unit, order, finished, city, order.automatic && !order.wp, wait);
+        order.target = city;
         if (!fired || (city && !finished && !(order.opt & OrderExact))) return false;
         return finished || !city || IsComputerPlayer(unit.Owner);
     }

@@ -169,6 +169,7 @@ void JoinWish::Answer(const MessageSender& sender) {
     if (!IsRoomOpen(sender)) return;
     if (!FindConnectedPeer(sender.steamId)) {
         Identify(sender);
+        NumberNamesake(peer);
         peer.idText = SteamIdToText(sender.steamId);
         std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.steamId == sender.steamId; });
         Session.connectedPeers.push_front(peer);

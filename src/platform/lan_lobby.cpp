@@ -40,10 +40,10 @@ enum FrameKind : char { HelloFrame = 1, WelcomeFrame, FarewellFrame };
 enum MessageKind : char { StateMessage, PlainMessage };
 
 struct Hello {
-    std::string passwordProof;
-    uint16_t port = 0;       // at which the caller would be the owner
-    bool returning = false;  // a member whose owner has gone
-    uint64_t line = 0;       // to go on with; 0 for a new one
+    std::string passwordProof;  // good for this link alone
+    uint16_t port = 0;          // at which the caller would be the owner
+    bool returning = false;     // a member whose owner has gone
+    uint64_t line = 0;          // to go on with; 0 for a new one
 
     void Exchange(BitExchange& form) {
         form(passwordProof);
@@ -73,6 +73,7 @@ struct Member {
     std::string key;
     LanAddress address;
     uint64_t id = 0;
+    LanClock::time_point since = LanClock::now();  // as this program knows
 };
 
 struct FormerMember {
@@ -137,9 +138,6 @@ uint64_t RandomNumber() {
 
 uint64_t MakeLobbyId() { return LobbyIdBase + static_cast<uint32_t>(RandomNumber() >> 32); }
 
-// Good for this link alone: whoever hears it can't use it with somebody else.
-std::string PasswordText(const LanLink& link) { return "password " + link.Name(); }
-
 }  // namespace
 
 class LanLobby::Service {
@@ -155,6 +153,7 @@ class LanLobby::Service {
     std::optional<LobbyEvent> TakeEvent();
     LineState GetLineState(uint64_t member);
     std::string KeyOf(uint64_t member) const;
+    std::vector<uint64_t> ListMembers(LanClock::duration time) const;
 
     std::mutex lock;
     const uint64_t lobbyId;
@@ -319,6 +318,13 @@ std::string LanLobby::Service::KeyOf(uint64_t id) const {
     const auto former =
         std::ranges::find(m_state.former, id, [](const FormerMember& one) { return IdOfPublicKey(one.key); });
     return former == m_state.former.end() ? "" : former->key;
+}
+
+std::vector<uint64_t> LanLobby::Service::ListMembers(LanClock::duration time) const {
+    std::vector<uint64_t> ids;
+    for (const Member& member : m_state.members)
+        if (member.id != m_own.Id() && LanClock::now() > member.since + time) ids.push_back(member.id);
+    return ids;
 }
 
 // ---- The thread ----
@@ -548,7 +554,7 @@ bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connectio
         return false;
     const auto passwordLock = m_state.data.find(LobbyPasswordKey);
     return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key, &FormerMember::key) ||
-           OpensLock(passwordLock->second, PasswordText(connection.link), hello.passwordProof);
+           OpensLock(passwordLock->second, connection.link.Name(), hello.passwordProof);
 }
 
 void LanLobby::Service::AnswerHello(Connection& connection) {
@@ -698,7 +704,7 @@ void LanLobby::Service::SayHello(Connection& connection) {
     const uint64_t line = m_lines[connection.member].Id();
     connection.link.Send(
         HelloFrame,
-        ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
+        ToBytes(Hello{.passwordProof = m_passwordKey ? AnswerLock(*m_passwordKey, connection.link.Name()) : "",
                       .port = m_listener.Port(),
                       .returning = m_entered && !line,
                       .line = line}));
@@ -806,6 +812,11 @@ LanLobby::LineState LanLobby::GetLineState(uint64_t member) const {
 std::string LanLobby::KeyOf(uint64_t member) const {
     std::lock_guard held(m_service->lock);
     return m_service->KeyOf(member);
+}
+
+std::vector<uint64_t> LanLobby::ListMembers(LanClock::duration time) const {
+    std::lock_guard held(m_service->lock);
+    return m_service->ListMembers(time);
 }
 
 bool LanLobby::Send(uint64_t member, std::string_view bytes) {

@@ -36,6 +36,21 @@ TEST_F(RoomRules, WhoseRatingIsTooLowGetsNoNation) {
     }
 }
 
+TEST_F(RoomRules, NobodyPassesForAnotherByHisName) {
+    FindConnectedPeer(WireHost)->name = "Anna";
+    GetSessionSetup().AllowObservers = true;
+    NetPeer eve = Guest();
+    eve.name = "\u202E Anna\u200B";
+    const std::pair<SessionState, BitStream> wishes[] = {{InGameRoom, Encode(JoinWish{{eve}})},
+                                                         {InGame, Encode(RejoinWish{{eve}})}};
+    for (const auto& [state, wish] : wishes) {
+        std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
+        Session.sessionState = state;
+        Receive(wish, WirePeer);
+        EXPECT_EQ(Guest().name, " Anna (2)");
+    }
+}
+
 TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
     const BitStream request = Encode(RejoinWish{{Guest()}});
     std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });

@@ -364,6 +364,13 @@ bool TournamentWatch::Poll() {
     return m_upToDate;
 }
 
+bool MayPlayAgainstHost(std::string_view accountId) {
+    const TournamentSlot* host = FindHostOfGame();
+    const int slot = host ? FindTournamentSlot(*CurrentTournament, accountId) : -1;
+    return slot != -1 && IsSlotStillInTournament(*CurrentTournament, slot) &&
+           MayMeet(*CurrentTournament, slot, static_cast<int>(host - CurrentTournament->slots.data()));
+}
+
 void StartTournamentMatch() {
     const TournamentSlot* host = FindHostOfGame();
     if (!host) return;

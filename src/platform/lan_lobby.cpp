@@ -188,6 +188,7 @@ class LanLobby::Service {
     std::vector<std::string> Advertise(std::string_view wish);
     void AcceptStrangers();
     bool MayCall(LanAddress from);
+    void MakeRoomForStranger();
     size_t CountMembersOf(uint32_t host) const;
     bool MayEnter(const Hello& hello, const Connection& connection) const;
     void AnswerHello(Connection& connection);
@@ -521,27 +522,35 @@ size_t LanLobby::Service::CountMembersOf(uint32_t host) const {
     return std::ranges::count(m_state.members, host, [](const Member& member) { return member.address.host; });
 }
 
-// A machine can neither take up the places of others nor keep this one busy. Its members get in again beside strangers.
+// A machine can neither take up the places of others nor keep this one busy.
 bool LanLobby::Service::MayCall(LanAddress from) {
     while (!m_calls.empty() && LanClock::now() > m_calls.front().first + 1s) m_calls.pop_front();
-    size_t calls = 0, open = 0, allOpen = 0;
+    size_t calls = 0, open = 0;
     for (const auto& [time, host] : m_calls) calls += host == from.host;
-    for (const Connection& one : m_connections) {
-        if (one.role != Connection::Stranger || one.link.IsClosing()) continue;
-        open += one.address.host == from.host;
-        allOpen++;
-    }
-    const size_t members = CountMembersOf(from.host);
-    if (calls >= MostCallsOfAMachine || open >= MostStrangersOfAMachine + members) return false;
+    for (const Connection& one : m_connections)
+        open += one.role == Connection::Stranger && !one.link.IsClosing() && one.address.host == from.host;
+    if (calls >= MostCallsOfAMachine || open >= MostStrangersOfAMachine + CountMembersOf(from.host)) return false;
     m_calls.emplace_back(LanClock::now(), from.host);
-    return members || allOpen < MostStrangers;
+    return true;
+}
+
+// An honest program says at once who it is: of too many strangers the one who has been silent for longest goes. Members
+// get in again beside them.
+void LanLobby::Service::MakeRoomForStranger() {
+    std::vector<Connection*> strangers;
+    for (Connection& one : m_connections)
+        if (one.role == Connection::Stranger && !one.link.IsClosing() && !CountMembersOf(one.address.host))
+            strangers.push_back(&one);
+    if (strangers.size() >= MostStrangers) strangers.front()->link.Close();
 }
 
 void LanLobby::Service::AcceptStrangers() {
     LanAddress from;
     while (Socket socket = m_listener.Accept(from))
-        if (!m_lost && from.IsLocalNetwork() && MayCall(from))
+        if (!m_lost && from.IsLocalNetwork() && MayCall(from)) {
+            MakeRoomForStranger();
             m_connections.emplace_back(std::move(socket), m_secure, Connection::Stranger, from);
+        }
 }
 
 bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connection) const {
@@ -651,8 +660,10 @@ bool LanLobby::Service::YieldsTo(const LobbyListing& other) const {
 }
 
 void LanLobby::Service::LookForTheMissing() {
-    if (std::ranges::all_of(m_state.former, [](const FormerMember& one) { return one.way == FormerMember::Left; }))
-        return;
+    const auto isMissed = [this](const FormerMember& one) {
+        return one.way != FormerMember::Left && IsPlayer(one.key);
+    };
+    if (std::ranges::none_of(m_state.former, isMissed)) return;
     if (!m_search.valid()) {
         if (LanClock::now() < m_nextSearch) return;
         m_search = std::async(std::launch::async, [] { return SearchLanLobbies(); });

@@ -355,7 +355,7 @@ class SilentCaller {
 TEST_F(Lobby, SilentConnectionsKeepNobodyOut) {
     const LobbyListing listing = Find();
     std::vector<SilentCaller> silent;
-    for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 4, listing.address);
+    for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 25, listing.address);
     for (const SilentCaller& caller : silent) EXPECT_TRUE(caller.IsThrough());
     Join(ben, listing);
 }

@@ -83,6 +83,8 @@ TEST(ModelImport, DamagedFilesAreRefused) {
         changed[i] ^= 0xC1;
         reads(changed);  // may pass, but must not crash
     }
+    EXPECT_FALSE(reads(WriteFbxRecords({"", {}, {{"Objects", {Integers(20'000'000)}}}}))) << "a bomb of 150 KB";
+    EXPECT_THAT(error, testing::HasSubstr("numbers"));
 }
 
 TEST(ModelImport, NodesTurnAboutTheirPivotsAndCurvesBend) {

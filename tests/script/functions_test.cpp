@@ -115,7 +115,7 @@ TEST(ScriptFunctions, EachHasABodyAndBearsAnyArguments) {
                                    ExprValue::OfSet(ScriptVariableType::Int),
                                    ExprValue::OfUnit(tank)};
     for (int64_t id = FirstBuiltinFunction; IsBuiltinFunction(id); id++) {
-        EXPECT_NE(GetBuiltinResultType(id, {}), ScriptVariableType::Undefined) << id - FirstBuiltinFunction;
+        EXPECT_NE(GetBuiltinTypes(id, {}).type, ScriptVariableType::Undefined) << id - FirstBuiltinFunction;
         for (const ExprValue& first : arguments)
             for (const ExprValue& rest : arguments)
                 for (ExprNode::List list; list.size() < 5;

@@ -64,6 +64,7 @@ class Outcomes {
     void Note(const Click& click) {
         for (const auto& [unit, order] : click.given) {
             m_lastOrder[unit->UID] = "click " + std::to_string(TheComplaints.click) + " " + click.how;
+            if (order.subject) m_lastOrder[order.subject->UID] = m_lastOrder[unit->UID];
             // Whoever carries the one that is sent may stay aboard.
             if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
             m_promises.push_back({.how = click.how,
@@ -75,7 +76,9 @@ class Outcomes {
                                   .point = order.point,
                                   .destination = FindDestination(click, order),
                                   .given = FreeMatch::Tick(),
-                                  .announced = unit == click.timed ? click.pointer.GetArrival() : -1,
+                                  .announced = unit == click.timed && !TellsOfClosedLand(click.pointer.text)
+                                                   ? click.pointer.GetArrival()
+                                                   : -1,
                                   .lastPlace = unit->Position,
                                   .lastMove = FreeMatch::Tick()});
         }
@@ -133,9 +136,9 @@ class Outcomes {
         const Unit* unit = FindUnitByUID(promise.unit);
         if (!unit || !IsAlive(*unit) || unit->Owner != LocalPlayer) return true;
         const int64_t now = FreeMatch::Tick();
-        if (const UnitOrder* order = FindOrder(*unit, promise)) {
+        if (FindOrder(*unit, promise)) {
             promise.ended = -1;
-            return HasStoodForEver(promise, *unit, *order);
+            return HasStoodForEver(promise, *unit);
         }
         if (promise.ended < 0) promise.ended = now;
         if (now < promise.ended + (promise.kind == otAttack ? AfterAnAttack : AfterTheEnd)) return false;
@@ -143,12 +146,13 @@ class Outcomes {
         return true;
     }
 
-    static bool HasStoodForEver(Promise& promise, const Unit& unit, const UnitOrder& order) {
+    static bool HasStoodForEver(Promise& promise, const Unit& unit) {
         const int64_t now = FreeMatch::Tick();
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
         const GlobePoint& other = target ? target->Position : unit.Position;
+        const float timeLeft = GetLatestOrders(unit).front().compl_;  // others wait behind it
         if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
-            std::exchange(promise.timeLeft, order.compl_) != order.compl_)
+            std::exchange(promise.timeLeft, timeLeft) != timeLeft)
             promise.lastMove = now;
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
@@ -208,7 +212,8 @@ class Outcomes {
                                 .given = promise.given,
                                 .lastPlace = landed->Position,
                                 .lastMove = FreeMatch::Tick()});
-        if (promise.announced < 0 || HasMoodChangedSince(promise) ||
+        const bool wasFetched = !unit.OnMap && unit.Host && unit.Host->UID != promise.target;  // on the way
+        if (promise.announced < 0 || wasFetched || HasMoodChangedSince(promise) ||
             (promise.kind != otGoto && promise.kind != otDisassemble && promise.kind != otBoard))
             return;
         const int64_t took = promise.ended - promise.given, slack = promise.announced / 3 + 180;
@@ -238,6 +243,7 @@ class Outcomes {
                 if (HasFiredSince(unit, promise.given)) return "";
                 return target && !target->OnMap ? "hasn't fired, and its target has landed" : "hasn't fired";
             case otLaunchAircraft:
+                if (promise.target == promise.unit) return "";  // it comes back at once
                 return !subject || subject->OnMap || !IsAlive(*subject)
                            ? ""
                            : "still has " + GetDisplayName(*subject) + " aboard";
@@ -313,22 +319,33 @@ class Outcomes {
         for (const Unit* unit = launcher; unit; unit = unit->Host) m_shots[unit->UID] = FreeMatch::Tick();
         const auto order = m_lastOrder.find(launcher->UID);
         const GlobePoint aim = missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
+        m_aims.emplace_back(FreeMatch::Tick(), aim);
         const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
         const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
                                  (target ? NameOf(*target) : "a place") +
                                  (order == m_lastOrder.end() ? ", unasked" : ", " + order->second);
         if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) &&
-            HasOrderOfKind(*launcher, otAttack))
+            HasOrderOfKind(*launcher, otAttack) && !WarnsOfWar(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
-        if (!target || target->MissileType || !IsPlayer(target->Owner)) return;
+        if (!target || target->MissileType || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
-        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && order == m_lastOrder.end())
+        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
+            order == m_lastOrder.end())
             Complain("fires unasked at who is at peace", shot);
     }
 
+    // A missile that was on its way when the nations agreed can't be called back.
+    bool WasFiredBefore(const Unit& city) const {
+        constexpr float nearKm = 300;
+        return std::ranges::none_of(m_aims, [&](const auto& aim) {
+            return aim.first >= m_moodTick && KmBetween(aim.second, city.Position) < nearKm;
+        });
+    }
     void JudgeKilling(const StrikeFacts& facts, const Unit& city, int killed) {
+        if (WasFiredBefore(city)) return;
         const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + m_lastOrder[facts.credit];
+        if (TellsOfOwnHits(what)) return;
         if (IsFriend(city.Owner)) Complain("kills people of a friend", what);
         if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);
     }
@@ -341,6 +358,7 @@ class Outcomes {
     std::map<uint32_t, int> m_minutesOfWaiting;
     std::map<uint32_t, std::pair<int64_t, std::string>> m_loading;      // until when
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
+    std::vector<std::pair<int64_t, GlobePoint>> m_aims;                 // of all shots, and when
     std::map<uint32_t, std::string> m_lastOrder;                        // by unit
     std::map<uint32_t, int64_t> m_shots;                                // the last, likewise
 };

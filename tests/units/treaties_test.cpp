@@ -100,6 +100,18 @@ TEST_F(Treaties, ACityThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
 }
 
+TEST_F(Treaties, AnAttackOrderedInPeaceSparesWhoHasBecomeAPartner) {
+    Unit& ship = Add("Cruiser", LocalPlayer, AtSea(0));
+    Unit& target = Add("SupplyShip", neutral, AtSea(-1500));
+    Add("PatrolPlane", LocalPlayer, AtSea(-1400));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Attack(ship, target);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 50));
+    Relate(neutral, LocalPlayer, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return IsAlliedWith(LocalPlayer, neutral); }, 50));
+    EXPECT_FALSE(HasOrderOfKind(ship, otAttack) || HasOrderOfKind(Deciding(ship), otAttack));
+}
+
 TEST_F(Treaties, WhoJoinsTheEnemysPartnerFightsNoLonger) {
     Unit& base = Add("AirBase", enemy, Near("Madrid", 130, 130));
     Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 60, 130));

@@ -137,7 +137,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        if (done) outcome.end = order->end;
+        if (done && order->end != CarriedOut) outcome.end = order->end;
         order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }

@@ -198,8 +198,9 @@ class Outcomes {
 
     void JudgeSuccess(const Promise& promise, const Unit& unit, const std::string& kind) {
         if (promise.kind == otDisassemble) {
-            // Others may have come near since it was ordered.
-            if (!MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
+            // Others may have come near since it was ordered, and the land may be lost around one that stays.
+            const bool hasMoved = KmBetween(promise.lastPlace, unit.Position) > 1;
+            if (hasMoved && !MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
                 Complain("a building stands in foreign land", GetDisplayName(unit) + " after " + promise.how);
         }
         // Who was put ashore goes on to where the click was.
@@ -324,7 +325,10 @@ class Outcomes {
         const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
                                  (target ? NameOf(*target) : "a place") +
                                  (order == m_lastOrder.end() ? ", unasked" : ", " + order->second);
-        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) &&
+        // Whoever comes armed into our air is shot at.
+        const bool isIntruder =
+            target && IsFlyingClass(target->Type->UnitClass) && IsFriend(GetTerritoryOwner(*target));
+        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) && !isIntruder &&
             HasOrderOfKind(*launcher, otAttack) && !WarnsOfWar(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
         if (!target || target->MissileType || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;

@@ -119,9 +119,13 @@ TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
     EXPECT_TRUE(warnsOfWar(Near("Cairo", 0, 60), nullptr));
     toggles.open[AttackButton] = false;
 
-    Unit& plane = Add("AttackPlane", LocalPlayer, Near("Algiers", 0, -60));
-    plane.RangeLeft = 400;
-    Choose(plane);
+    Unit* plane = FindHostedUnitOfType(*bases[0], *Type("AttackPlane"), true);
+    ASSERT_TRUE(plane);
+    GiveOrder(*bases[0], InitTargetOrder(Near("Madrid", 100, 60), plane, nullptr), true);
+    ASSERT_TRUE(Play([&] { return plane->OnMap; }, 300));
+    plane->Position = Near("Algiers", 0, -60);
+    plane->RangeLeft = 300;  // there, but not back
+    Choose(*plane);
     EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
 
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(*bases[0]);

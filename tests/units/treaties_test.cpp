@@ -88,15 +88,18 @@ TEST_F(Treaties, WhoChoosesHisTargetHimselfAttacksOnlyEnemies) {
         }
 }
 
-TEST_F(Treaties, ACityThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
+TEST_F(Treaties, LandThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     City& city = CityNamed("Moscow");
     Unit& gun = Add("Artillery", LocalPlayer, Near("Moscow", 100, 0));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     Attack(gun, *city.CityUnit[0]);
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack); }, 50));
+    GiveOrder(silo, InitUnitOrder(otAttack, Near("Moscow", 30, 0)), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack) && HasOrderOfKind(silo, otAttack); }, 50));
     QueueRegionOwnerChange(city.RegionIndex, neutral);
     ASSERT_TRUE(Play([&] { return city.Owner == neutral; }, 2000));
     Play(60);
-    EXPECT_FALSE(HasOrderOfKind(gun, otAttack) || HasOrderOfKind(Deciding(gun), otAttack));
+    for (const Unit* unit : {&gun, &silo})
+        EXPECT_FALSE(HasOrderOfKind(*unit, otAttack) || HasOrderOfKind(Deciding(*unit), otAttack));
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
 }
 

@@ -117,7 +117,7 @@ class ClickJudge {
         const std::string what = PlayerTable[owner].ResolvedName + type + " after " + click.how;
         if (HasTreaty(owner))
             Complain("attacks in spite of a treaty", what);
-        else if (IsAtPeaceWith(LocalPlayer, owner) && !WarnsOfWar(warning))
+        else if (IsAtPeaceWith(LocalPlayer, owner) && !HasSurrendered(owner) && !WarnsOfWar(warning))
             Complain("attacks who is at peace, and nothing said so", what);
     }
     static const Unit* FindAt(const GlobePoint& point) {
@@ -161,8 +161,8 @@ class ClickJudge {
             Complain("puts somebody ashore in place of fetching the next",
                      GetDisplayName(unit) + " after " + click.how);
         if (order.target && IsPlayer(order.target->Owner) && IsAtPeaceWith(LocalPlayer, order.target->Owner) &&
-            !HasTreaty(order.target->Owner) && HasWeaponAgainst(guest, *order.target) &&
-            !WarnsOfWar(click.pointer.text))
+            !HasTreaty(order.target->Owner) && !HasSurrendered(order.target->Owner) &&
+            HasWeaponAgainst(guest, *order.target) && !WarnsOfWar(click.pointer.text))
             Complain("launches at who is at peace, and nothing said so", GetDisplayName(unit) + " after " + click.how);
         if (order.target || order.opt & OrderUnitTravels) return;
         if (const std::string reason = ExplainNoEntry(guest, order.point);

@@ -30,6 +30,12 @@ struct Promise {
     int64_t lastMove = 0;
 };
 
+struct Shot {
+    int64_t tick;
+    GlobePoint aim;
+    std::string what;
+};
+
 class Outcomes {
   public:
     Outcomes() { s_now = this; }
@@ -44,7 +50,7 @@ class Outcomes {
         });
         Happened.peopleKilled.Tell([](const StrikeFacts& facts, const Unit& city, int killed) {
             if (s_now && killed > 0 && facts.attacker == LocalPlayer && city.Owner != LocalPlayer)
-                s_now->JudgeKilling(facts, city, killed);
+                s_now->JudgeKilling(city, killed);
         });
     }
 
@@ -146,13 +152,13 @@ class Outcomes {
         return true;
     }
 
-    static bool HasStoodForEver(Promise& promise, const Unit& unit) {
+    bool HasStoodForEver(Promise& promise, const Unit& unit) const {
         const int64_t now = FreeMatch::Tick();
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
         const GlobePoint& other = target ? target->Position : unit.Position;
         const float timeLeft = GetLatestOrders(unit).front().compl_;  // others wait behind it
         if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
-            std::exchange(promise.timeLeft, timeLeft) != timeLeft)
+            std::exchange(promise.timeLeft, timeLeft) != timeLeft || HasFiredSince(unit, promise.lastMove + 1))
             promise.lastMove = now;
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
@@ -309,47 +315,57 @@ class Outcomes {
     // ---- Shots ----
 
     bool HasFiredSince(const Unit& unit, int64_t tick) const {
-        const auto shot = m_shots.find(unit.UID);
-        return shot != m_shots.end() && shot->second >= tick;
+        const auto shot = m_lastShots.find(unit.UID);
+        return shot != m_lastShots.end() && shot->second >= tick;
+    }
+
+    // As it was ordered; null when nobody did.
+    const std::string* FindWords(const Unit& launcher, const Unit* target, const GlobePoint& aim) const {
+        for (const Promise& promise : m_promises)
+            if (promise.unit == launcher.UID && promise.kind == otAttack &&
+                (target ? promise.target == target->UID : KmBetween(promise.point, aim) < ArrivedKm))
+                return &promise.how;
+        const auto last = m_lastOrder.find(launcher.UID);
+        return last == m_lastOrder.end() ? nullptr : &last->second;
     }
 
     void JudgeShot(const Unit& missile, const Unit* target) {
         if (missile.Owner != LocalPlayer) return;
         const Unit* launcher = missile.Host;
         if (!launcher || launcher->MissileType) return;  // a warhead of a missile
-        for (const Unit* unit = launcher; unit; unit = unit->Host) m_shots[unit->UID] = FreeMatch::Tick();
-        const auto order = m_lastOrder.find(launcher->UID);
+        for (const Unit* unit = launcher; unit; unit = unit->Host) m_lastShots[unit->UID] = FreeMatch::Tick();
         const GlobePoint aim = missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
-        m_aims.emplace_back(FreeMatch::Tick(), aim);
-        const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        const std::string* words = FindWords(*launcher, target, aim);
         const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
-                                 (target ? NameOf(*target) : "a place") +
-                                 (order == m_lastOrder.end() ? ", unasked" : ", " + order->second);
+                                 (target ? NameOf(*target) : "a place") + ", " + (words ? *words : "unasked");
+        m_shots.push_back({FreeMatch::Tick(), aim, shot});
+        if (target && target->MissileType) return;
         // Whoever comes armed into our air is shot at.
-        const bool isIntruder =
-            target && IsFlyingClass(target->Type->UnitClass) && IsFriend(GetTerritoryOwner(*target));
-        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) && !isIntruder &&
-            HasOrderOfKind(*launcher, otAttack) && !WarnsOfWar(shot))
+        if (target && IsFlyingClass(target->Type->UnitClass) && IsFriend(GetTerritoryOwner(*target))) return;
+        const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && HasOrderOfKind(*launcher, otAttack) &&
+            !WarnsOfWar(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
-        if (!target || target->MissileType || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
+        if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
         if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
-            order == m_lastOrder.end())
+            !words)
             Complain("fires unasked at who is at peace", shot);
     }
 
-    // A missile that was on its way when the nations agreed can't be called back.
-    bool WasFiredBefore(const Unit& city) const {
+    // The last one there since the nations agreed: what was on its way by then can't be called back.
+    const Shot* FindShotAt(const Unit& city) const {
         constexpr float nearKm = 300;
-        return std::ranges::none_of(m_aims, [&](const auto& aim) {
-            return aim.first >= m_moodTick && KmBetween(aim.second, city.Position) < nearKm;
+        const auto shot = std::ranges::find_if(m_shots.rbegin(), m_shots.rend(), [&](const Shot& one) {
+            return one.tick < m_moodTick || KmBetween(one.aim, city.Position) < nearKm;
         });
+        return shot == m_shots.rend() || shot->tick < m_moodTick ? nullptr : &*shot;
     }
-    void JudgeKilling(const StrikeFacts& facts, const Unit& city, int killed) {
-        if (WasFiredBefore(city)) return;
-        const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + m_lastOrder[facts.credit];
-        if (TellsOfOwnHits(what)) return;
+    void JudgeKilling(const Unit& city, int killed) {
+        const Shot* shot = FindShotAt(city);
+        if (!shot || TellsOfOwnHits(shot->what)) return;
+        const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + shot->what;
         if (IsFriend(city.Owner)) Complain("kills people of a friend", what);
         if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);
     }
@@ -362,7 +378,7 @@ class Outcomes {
     std::map<uint32_t, int> m_minutesOfWaiting;
     std::map<uint32_t, std::pair<int64_t, std::string>> m_loading;      // until when
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
-    std::vector<std::pair<int64_t, GlobePoint>> m_aims;                 // of all shots, and when
-    std::map<uint32_t, std::string> m_lastOrder;                        // by unit
-    std::map<uint32_t, int64_t> m_shots;                                // the last, likewise
+    std::vector<Shot> m_shots;
+    std::map<uint32_t, std::string> m_lastOrder;  // by unit
+    std::map<uint32_t, int64_t> m_lastShots;      // likewise
 };

@@ -274,6 +274,9 @@ bool UnitOrders::Allows(int) {
 // Where the unit stands is for the head world to say.
 void UnitOrders::Answer(const MessageSender&) {
     DropDoneOrders(*unit, orders, tick);
+    // An aircraft may have landed since: the next launch would send it there.
+    if (!unit->OnMap && unit->Type->UnitClass == AirborneClass)
+        orders.remove_if([](const UnitOrder& order) { return order.kind == otGoto || order.kind == otPatrolPoint; });
     unit->CurrentOrder = std::move(orders);
     if (!unit->OnMap) NoteGuestChange();
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);

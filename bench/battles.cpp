@@ -36,10 +36,12 @@ constexpr Battle Battles[] = {
     {{"Cruiser", 8400}, {"Frigate", 8400}},
     {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Destroyer", 8400}},
     {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Frigate", 8400}},
+    {{"Destroyer", 8400}, {"Frigate", 8400}},
 };
 
 constexpr int64_t Second = 60, LongestBattle = 600 * Second, CommandPeriod = 10;
 constexpr float FirstDistancesKm[] = {100, 140, 180, 220};
+constexpr float FurtherAtSeaKm = 400;  // there groups are wide, and meet where neither can fire yet
 // The steppe between the Caspian and the Aral Sea, and the North Atlantic: no city sees that far.
 constexpr Vec2 OnLand{0.5f + 57.0f / 360, 0.5f - 47.5f / 180}, AtSea{0.5f - 35.0f / 360, 0.5f - 45.0f / 180};
 
@@ -53,15 +55,11 @@ class Army {
         for (const MissileLoadEntry& built : hasMissiles ? ListPaidMissiles(type, owner) : MissileList())
             for (WorldState* world : {referenceWorld, headWorld})
                 AddMissilesToList(world->players[owner].AvailableMissiles, built.type, count * built.Count);
-        // Troops stand in a ring around their leader, ships side by side.
         const Vec3 north = PerpendicularAxis(place.vector, {0, 0, 1});
-        for (int i = 0; i < count; i++) {
-            const bool ship = type.UnitClass == NavalClass;
-            const float turn = ship ? 0 : 2 * Pi * float(i) / float(std::max(1, count - 1));
-            const float km = ship ? 3 * float(i) : i == 0 ? 0 : 23;
-            const Vec3 course = RotateVec3Copy(north, place.vector, turn);
-            const GlobePoint beside(RotateVec3Copy(place.vector, course, km * RadiansPerKm));
-            m_units.push_back(&RequestUnit(NewUnit(&type, owner, nullptr), beside));
+        for (int i = 0; i < count; i++) {  // a leader with a ring around it, as groups stand
+            const Vec3 course = RotateVec3Copy(north, place.vector, 2 * Pi * float(i) / float(std::max(1, count - 1)));
+            const GlobePoint beside(RotateVec3Copy(place.vector, course, type.FollowRadius * Pi / 3 / 1500));
+            m_units.push_back(&RequestUnit(NewUnit(&type, owner, nullptr), i == 0 ? place : beside));
         }
         while (!std::ranges::all_of(m_units, [](const Unit* unit) { return IsInReferenceWorld(*unit); }))
             RunHeadlessFrame();
@@ -119,8 +117,10 @@ struct Outcome {
 };
 
 Outcome Fight(const Battle& battle, float apartKm, bool exchanged) {
-    FreeMatch match(
-        {.map = "Maps/earth_8.txt", .speedLevel = 1, .setUp = [](GameParameters& setup) { setup.TechLevel = 4; }});
+    FreeMatch match({.map = "Maps/earth_8.txt",
+                     .seed = unsigned(apartKm) + exchanged,  // else both sides' fights are alike
+                     .speedLevel = 1,
+                     .setUp = [](GameParameters& setup) { setup.TechLevel = 4; }});
     CurrentMap->AIDisabled = true;
     const int first = exchanged, second = !exchanged;
     for (int player : {first, second}) PlayerTable[player].AI = false;
@@ -131,7 +131,7 @@ Outcome Fight(const Battle& battle, float apartKm, bool exchanged) {
     }
     const bool atSea = FindUnitTypeByName(battle.a.type, true)->UnitClass == NavalClass;
     const Vec2& field = atSea ? AtSea : OnLand;
-    const float apart = apartKm / 40960 / std::cos((field.y - 0.5f) * Pi);
+    const float apart = (atSea ? apartKm + FurtherAtSeaKm : apartKm) / 40960 / std::cos((field.y - 0.5f) * Pi);
     const Army a(battle.a, first, {field.x - apart / 2, field.y}), b(battle.b, second, {field.x + apart / 2, field.y});
     const int64_t begin = FreeMatch::Tick();
     int64_t lastLoss = begin;

@@ -17,6 +17,7 @@
 #include "session/event_monitor.h"
 #include "session/rule_editing.h"
 #include "session/simulation_thread.h"
+#include "war_report.h"
 #include "warplan/plan_steps.h"
 
 namespace {
@@ -224,7 +225,8 @@ void PrintLog() {
 }
 
 // Gives the processor's seconds that the game took.
-double PlayUntil(int64_t tick, MatchRecord& record, ByPlayer<uint32_t>& allies, InvasionReport* invasions) {
+double PlayUntil(int64_t tick, MatchRecord& record, WarReport& wars, ByPlayer<uint32_t>& allies,
+                 InvasionReport* invasions) {
     double seconds = 0;
     for (int idle = 0; FreeMatch::Tick() < tick && !FreeMatch::IsOver() && idle < MostFramesWithoutTick;) {
         const int64_t before = FreeMatch::Tick();
@@ -235,6 +237,8 @@ double PlayUntil(int64_t tick, MatchRecord& record, ByPlayer<uint32_t>& allies, 
         record.Look();
         if (invasions) invasions->Look();
         TellAlliances(allies);
+        wars.Look(
+            [](const std::string& war) { std::printf("%s   %s\n", TimeOf(FreeMatch::Tick()).c_str(), war.c_str()); });
         for (const MatchRecord::Event& event : std::exchange(record.events, {}))
             std::printf("%s   %s\n", TimeOf(event.tick).c_str(), event.text.c_str());
     }
@@ -262,14 +266,15 @@ void Play(const Options& options) {
     if (OrderOfWorlds == WorldOrder::OnGameThreads) threads.emplace();
     AutoPauseOff.fill(true);  // a person who does nothing wouldn't go on
     MatchRecord record;
+    WarReport wars;
     InvasionReport invasions;
     PrintHead();
     ByPlayer<uint32_t> allies{};
     double seconds = 0;
     for (int64_t report = ReportPeriod;; report += ReportPeriod) {
         const int64_t from = FreeMatch::Tick();
-        const double taken =
-            PlayUntil(std::min(report, options.lastTick), record, allies, options.invasions ? &invasions : nullptr);
+        const double taken = PlayUntil(std::min(report, options.lastTick), record, wars, allies,
+                                       options.invasions ? &invasions : nullptr);
         seconds += taken;
         PrintLine(record, static_cast<double>(FreeMatch::Tick() - from) / std::max(taken, 1e-6));
         if (FreeMatch::Tick() < report || FreeMatch::Tick() >= options.lastTick || FreeMatch::IsOver()) break;
@@ -278,6 +283,9 @@ void Play(const Options& options) {
     }
     PrintNations();
     PrintArms(record);
+    std::printf("wars began:");
+    for (const auto& [kind, count] : wars.kinds) std::printf(" %d %s;", count, kind.c_str());
+    std::puts("");
     PrintLog();
     std::printf("%s at tick %lld; %d regions fell by arms, %d after a landing\n", DescribeEnd(options.lastTick),
                 static_cast<long long>(FreeMatch::Tick()), record.regionsTaken, record.regionsTakenAfterLanding);

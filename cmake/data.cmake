@@ -16,7 +16,7 @@ foreach(folder ${TOOL_FOLDERS})
   endif()
 endforeach()
 
-if(SANITIZE AND NOT DATA_FROM)
+if(NOT DATA_FROM AND (SANITIZE OR CMAKE_BUILD_TYPE STREQUAL Debug))
   set(DATA_FROM ${CMAKE_SOURCE_DIR}/build/data)
 endif()
 if(DATA_FROM)

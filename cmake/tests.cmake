@@ -52,7 +52,7 @@ foreach(folder ${TEST_FOLDERS})
     add_executable(test_${room} ${sources} ${CMAKE_SOURCE_DIR}/tests/listening.cpp)
     target_link_libraries(test_${room} game build_folders hands GTest::gmock GTest::gtest_main)
     target_precompile_headers(test_${room} REUSE_FROM test_headers)
-    target_compile_options(test_${room} PRIVATE -O1)  # a quarter less to compile
+    target_compile_options(test_${room} PRIVATE $<$<NOT:$<CONFIG:Debug>>:-O1>)  # a quarter less to compile
     add_dependencies(all_tests test_${room})
     add_dependencies(test_${room} globalwar)  # some tests play the game itself
     set(cost 0)
@@ -72,7 +72,7 @@ foreach(folder ${TEST_FOLDERS})
       math(EXPR index "${piece} - 1")
       add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tests/with_display.sh $<TARGET_FILE:test_${room}> ${CHOICE})
       set_tests_properties(${name} PROPERTIES LABELS ${room} COST ${cost} TIMEOUT 1500 FAIL_REGULAR_EXPRESSION "${REPORTS}" ENVIRONMENT
-        "${THRIFT};GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=${ADDRESS_OPTIONS};UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
+        "${THRIFT};GTEST_BRIEF=1;GTEST_TOTAL_SHARDS=${pieces};GTEST_SHARD_INDEX=${index};ASAN_OPTIONS=${ADDRESS_OPTIONS};UBSAN_OPTIONS=print_stacktrace=1;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt:halt_on_error=0")
     endforeach()
   endif()
 endforeach()

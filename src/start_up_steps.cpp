@@ -90,10 +90,10 @@ struct _XDisplay;
 using DisplayLossHandler = int (*)(_XDisplay*);
 extern "C" DisplayLossHandler XSetIOErrorHandler(DisplayLossHandler);
 
-// Without a handler the program would end by `exit` while all its threads run, and crash.
+// Without a handler the program would end by `exit` while all its threads run, and crash. The war leaves a replay.
 static int LeaveLostDisplay(_XDisplay*) {
-    constexpr int DisplayLost = 3;
-    std::_Exit(DisplayLost);
+    const GuardedLoad final(false);
+    FatalError("The display is gone\n");
 }
 
 static void BeginLog() {

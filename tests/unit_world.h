@@ -8,11 +8,11 @@
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "seams/units.h"
+#include "small_map.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
-#include "world/small_map.h"
 
 // The game's own units on a small map, in the world that decides. Red is player 0 and owns the west.
 class UnitWorld : public testing::Test {

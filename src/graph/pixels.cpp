@@ -171,8 +171,10 @@ bool DecodeSvg(const uint8_t* data, size_t size, Pixels* pixels, int& width, int
     width = int(image->width + 0.5f);
     height = int(image->height + 0.5f);
     if (!IsSizeSane(width, height)) return false;
-    if (pixels) *pixels = RasterizeSvg(*image, width, height);
-    return true;
+    if (!pixels) return true;
+    auto drawn = RasterizeSvg(*image, width, height);
+    if (drawn) *pixels = std::move(*drawn);
+    return drawn.has_value();
 }
 
 bool Decode(const uint8_t* data, size_t size, Pixels* pixels, int& width, int& height) {

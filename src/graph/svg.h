@@ -44,5 +44,5 @@ std::optional<SvgImage> ParseSvgFile(const std::string& name);
 
 // The curves as lines that stray from them by less than the tolerance.
 std::vector<SvgPoint> FlattenSvgPath(const SvgPath& path, float tolerance = 0.25f);
-// Draws the fills and strokes of the outlines into a picture of this size.
-Pixels RasterizeSvg(const SvgImage& image, int width, int height);
+// Draws the fills and strokes of the outlines into a picture of this size; nothing when that would take too long.
+std::optional<Pixels> RasterizeSvg(const SvgImage& image, int width, int height);

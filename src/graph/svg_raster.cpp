@@ -3,16 +3,24 @@
 #include <numbers>
 #include <vector>
 
+#include "core/log.h"
 #include "graph/pixels.h"
 #include "graph/svg.h"
 
 namespace {
 constexpr int LinesPerPixel = 16;
+// A small file can describe hours of painting. These give a second or two, and some 500 MB.
+constexpr int64_t MostPoints = int64_t{1} << 25, MostSteps = int64_t{1} << 31;
+constexpr size_t MostCrossings = size_t{1} << 25;
+struct TooMuchToPaint {};
 
 // Fills outlines with exact coverage across and 16 lines down each pixel.
 class Painter {
   public:
-    Painter(int width, int height) : width(width), height(height), canvas(size_t(width) * size_t(height) * 4) {}
+    Painter(int width, int height) : width(width), height(height) {
+        if (int64_t(width) * height > MostPoints) throw TooMuchToPaint();
+        canvas.resize(size_t(width) * size_t(height) * 4);
+    }
 
     void AddOutline(const std::vector<SvgPoint>& points) {
         for (size_t i = 0; i < points.size(); i++) AddEdge(points[i], points[(i + 1) % points.size()]);
@@ -68,7 +76,12 @@ class Painter {
         int direction;
     };
 
+    void Count(int64_t more) {
+        if ((steps += more) > MostSteps) throw TooMuchToPaint();
+    }
+
     void AddEdge(SvgPoint a, SvgPoint b) {
+        Count(1);
         int direction = 1;
         if (a.y > b.y) {
             std::swap(a, b);
@@ -76,6 +89,7 @@ class Painter {
         }
         float top = std::max(a.y, 0.f) * LinesPerPixel, bottom = std::min(b.y, float(height)) * LinesPerPixel;
         if (!(top < bottom)) return;
+        if (crossings.size() + size_t(bottom - top) > MostCrossings) throw TooMuchToPaint();
         // Lines lie in the middle of their part of the pixel.
         for (int line = int(std::ceil(top - 0.5f)); float(line) + 0.5f < bottom; line++) {
             float y = (float(line) + 0.5f) / LinesPerPixel;
@@ -83,11 +97,12 @@ class Painter {
         }
     }
 
-    void AddSpan(std::vector<float>& coverage, float from, float to) const {
+    void AddSpan(std::vector<float>& coverage, float from, float to) {
         from = std::clamp(from, 0.f, float(width));
         to = std::clamp(to, 0.f, float(width));
         if (from >= to) return;
         int first = int(from), last = int(to);
+        Count(last - first);
         constexpr float Share = 1.f / LinesPerPixel;
         if (first == last) {
             coverage[size_t(first)] += (to - from) * Share;
@@ -99,6 +114,7 @@ class Painter {
     }
 
     void Blend(int row, const std::vector<float>& coverage, const Color& color) {
+        Count(width);
         for (int x = 0; x < width; x++) {
             float share = std::min(coverage[size_t(x)], 1.f);
             if (share <= 0) continue;
@@ -112,6 +128,7 @@ class Painter {
     }
 
     int width, height;
+    int64_t steps = 0;
     std::vector<float> canvas;  // multiplied by opacity
     std::vector<Crossing> crossings;
 };
@@ -137,7 +154,7 @@ void AddStroke(Painter& painter, const std::vector<SvgPoint>& points, bool close
 }
 }  // namespace
 
-Pixels RasterizeSvg(const SvgImage& image, int width, int height) {
+std::optional<Pixels> RasterizeSvg(const SvgImage& image, int width, int height) try {
     Painter painter(width, height);
     float scaleX = float(width) / image.width, scaleY = float(height) / image.height;
     for (const SvgShape& shape : image.shapes) {
@@ -157,4 +174,7 @@ Pixels RasterizeSvg(const SvgImage& image, int width, int height) {
         }
     }
     return painter.Finish();
+} catch (const TooMuchToPaint&) {
+    LogWarning("A drawing of %d x %d points is too large, or has too much to paint\n", width, height);
+    return {};
 }

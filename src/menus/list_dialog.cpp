@@ -2,6 +2,7 @@
 
 #include "core/text/text_format.h"
 #include "menus/screen_parts.h"
+#include "menus/user_files.h"
 #include "ui/numbered_files.h"
 #include "ui/popup_list.h"
 
@@ -39,7 +40,8 @@ std::optional<PresetChoice> ChoosePresetFile(ListDialog dialog, const std::strin
     std::vector<SavedFileEntry> files = ListNumberedFiles(prefix.c_str(), suffix, textFiles);
     for (const SavedFileEntry& file : files) dialog.entries.push_back({file.displayName});
     ListChoice choice = RunListDialog(dialog);
-    for (size_t deleted : choice.deleted) MarkSavedEntryDeleted(files[deleted]);
+    for (size_t deleted : choice.deleted)
+        if (!TryWriting([&] { MarkSavedEntryDeleted(files[deleted]); })) ShowWriteFailure(files[deleted].path);
     if (!choice.made) return std::nullopt;
     if (choice.entry) return PresetChoice{files[*choice.entry].path, choice.name};
     if (!dialog.asksForName) return PresetChoice();

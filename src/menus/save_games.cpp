@@ -36,6 +36,7 @@
 #include "session/loading.h"
 #include "session/replay.h"
 #include "session/setup_stream.h"
+#include "session/simulation_thread.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

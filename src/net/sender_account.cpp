@@ -7,6 +7,9 @@
 
 #include "core/clock.h"
 #include "core/log.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
+#include "net/messages/chat.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"
 
@@ -80,7 +83,12 @@ bool NoteRefusedKind(uint64_t steamId, int id) {
 int32_t CountRefusals(uint64_t steamId) { return Accounts[steamId].refusals; }
 
 void PutOut(uint64_t steamId) {
-    if (GoneForGood.insert(steamId).second) LogWarning("%s is put out of the game\n", GetPeerName(steamId).c_str());
+    constexpr int PutOutText = 3885;
+    if (GoneForGood.insert(steamId).second) {
+        const std::string name = GetPeerName(steamId);
+        LogWarning("%s is put out of the game\n", name.c_str());
+        if (FindConnectedPeer(steamId)) SendSystemChat(FormatText(GetUIString(PutOutText), name));
+    }
     if (Session.layer) Session.layer->ClosePeer(steamId);
 }
 

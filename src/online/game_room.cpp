@@ -31,6 +31,7 @@
 #include "online/room_messages.h"
 #include "online/tournament.h"
 #include "online/tournament_games.h"
+#include "online/tournament_state.h"
 #include "seams/loading.h"
 #include "session/event_files.h"
 #include "session/game_end.h"
@@ -117,6 +118,7 @@ class GameRoom : public MenuScreen {
     int m_lastSide = -1;
     uint32_t m_lastSidesInGame = 0;
     int m_hoveredLevel = -1;
+    TournamentWatch m_tournament;  // who may take part changes while others play
 };
 
 GameRoom::GameRoom(GameParameters& setup) : m_setup(setup) {
@@ -137,6 +139,7 @@ void GameRoom::Reset() {
 
 void GameRoom::EveryFrame() {
     if (Session.startReceived) return Close(true);
+    if (IsTournamentGame() && Session.isHost) m_tournament.Poll();
     if (!IsNetworkGame()) {  // the host has gone
         ShowAttentionPopup(GetUIString(RoomClosedText));
         return Close(false);

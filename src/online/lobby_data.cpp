@@ -56,6 +56,7 @@ struct LobbyReader {
     std::string Text(const std::string& key) const {
         return data.contains(key) ? std::string(CutText(data.at(key), LongestLobbyText)) : "";
     }
+    std::string Line(const std::string& key) const { return TakeLine(Text(key), LongestLobbyText); }  // to be shown
     int Number(const std::string& key) const {
         return data.contains(key) ? static_cast<int>(std::strtol(data.at(key).c_str(), nullptr, 10)) : -1;
     }
@@ -68,7 +69,8 @@ struct LobbyReader {
 };
 
 void ReadPlayers(const LobbyReader& lobby, LobbyEntry& entry) {
-    for (const std::string& name : lobby.List(Key::PlayerCount, Key::Player, MostPlayers)) {
+    for (const std::string& text : lobby.List(Key::PlayerCount, Key::Player, MostPlayers)) {
+        const std::string name = TakeLine(text, LongestLobbyText);
         int64_t rating = lobby.Number(Numbered(Key::Rating, entry.Players.size()));
         entry.Players.push_back(
             {name.empty() ? "???" : name,
@@ -80,7 +82,7 @@ void ReadPlayers(const LobbyReader& lobby, LobbyEntry& entry) {
 }
 
 void ReadRules(const LobbyReader& lobby, LobbyEntry& entry) {
-    entry.GameType = lobby.Text(Key::GameType);
+    entry.GameType = lobby.Line(Key::GameType);
     if (entry.GameType.size() < 3) entry.GameType = FormatText(GetUIString(PlayerCountText), entry.GameType);
     entry.ScoringMode = lobby.Number(Key::ScoringMode);
     entry.MinRating = lobby.Number(Key::MinRating);
@@ -93,7 +95,7 @@ void ReadRules(const LobbyReader& lobby, LobbyEntry& entry) {
 
 void ReadGameData(const LobbyReader& lobby, LobbyEntry& entry) {
     entry.Version = lobby.Text(Key::Version);
-    entry.MapName = lobby.Text(Key::MapName);
+    entry.MapName = lobby.Line(Key::MapName);
     entry.MapPath = lobby.Text(Key::MapPath);
     entry.Mods = lobby.List(Key::ModCount, Key::Mod, MostMods);
     for (size_t i = 0; i < entry.Checksums.size(); i++) entry.Checksums[i] = lobby.Number(Numbered(Key::Checksum, i));
@@ -191,7 +193,7 @@ std::optional<LobbyEntry> ReadLobbyEntry(const LobbyListing& listing) {
     if (lobby.Number(Key::Protocol) > Protocol) return std::nullopt;
     LobbyEntry entry;
     entry.listing = listing;
-    entry.Name = lobby.Text(Key::Name).empty() ? GetUIString(NamelessText) : lobby.Text(Key::Name);
+    entry.Name = lobby.Line(Key::Name).empty() ? GetUIString(NamelessText) : lobby.Line(Key::Name);
     entry.Password = lobby.Text(LobbyPasswordKey);
     entry.Ping = lobby.Number(Key::Ping);
     entry.Status = GetLobbyStatus(listing);

@@ -172,6 +172,15 @@ std::optional<LobbyEvent> LobbyLayer::TakeEvent() {
 void LobbyLayer::ReceiveMessages() {
     m_inbox.Hear();
     while (std::optional<LobbyEvent> event = TakeEvent()) Handle(std::move(*event));
+    if (Session.isHost) SendAwayBystanders();
+}
+
+// Who enters asks for the game at once. Who doesn't only keeps a place from others.
+void LobbyLayer::SendAwayBystanders() {
+    constexpr std::chrono::seconds LongestWait{30};
+    std::lock_guard lock(m_lock);
+    for (uint64_t member : m_lobby ? m_lobby->ListMembers(LongestWait) : std::vector<uint64_t>())
+        if (!FindConnectedPeer(member)) m_lobby->Remove(member);
 }
 
 void LobbyLayer::Handle(LobbyEvent event) {

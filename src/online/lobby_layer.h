@@ -49,6 +49,7 @@ class LobbyLayer : public NetworkLayerLib {
 
     std::optional<LobbyEvent> TakeEvent();
     void Handle(LobbyEvent event);
+    void SendAwayBystanders();
     void OnMemberLeft(uint64_t member, uint64_t owner);
     void SendPacketToAll(const std::string& packet);
     void FlushBatch();

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <atomic>
 #include <ctime>
+#include <functional>
 #include <iomanip>
 #include <memory>
 #include <mutex>
 #include <sstream>
+#include <thread>
 
 #include <json/json.h>
 
@@ -19,7 +21,6 @@
 namespace {
 
 constexpr char TitleDataFile[] = "Online/TitleData.json";
-constexpr char TicketHead[] = "ticket ";
 constexpr size_t TicketNonceBytes = 16;
 
 std::mutex StoreLock;
@@ -53,9 +54,8 @@ Account ChangeAccount(AccountStore& store, const std::function<void(Account&)>& 
 
 bool IsTicketOf(const Identity& key, std::string ticket) {
     HexDecodeInPlace(ticket);
-    return ticket.size() > TicketNonceBytes &&
-           IsSignedBy(key.PublicKey(), TicketHead + ticket.substr(0, TicketNonceBytes),
-                      ticket.substr(TicketNonceBytes));
+    return ticket.size() > TicketNonceBytes && IsSignedBy(key.PublicKey(), ticket.substr(TicketNonceBytes),
+                                                          SignedAs::Ticket, ticket.substr(0, TicketNonceBytes));
 }
 
 Account SignIn(const Identity& key, const std::optional<std::string>& ticket) {
@@ -140,7 +140,7 @@ void AwaitOnlineRequests() {
 }
 
 std::string MakeSessionTicket(const Identity& own) {
-    const std::string nonce = RandomBytes(TicketNonceBytes), signature = own.Sign(TicketHead + nonce);
+    const std::string nonce = RandomBytes(TicketNonceBytes), signature = own.Sign(SignedAs::Ticket, nonce);
     return signature.empty() ? "" : ToHex(nonce + signature);
 }
 
@@ -196,6 +196,24 @@ Ranking GetOnlineRanking(const char* statistic, bool fresh) {
     return RequestAndWait([=] { return Rank(statistic, fresh); }).value_or(Ranking());
 }
 
+void GatherAccounts(const std::vector<std::string>& ids, const char* key, const std::string& word) {
+    constexpr int Tries = 10;
+    auto tells = [=](const AccountStore& store, const std::string& id) {
+        std::optional<Account> account = store.Find(id);
+        return account && account->data[key].find(word) != std::string::npos;
+    };
+    auto work = [=] {
+        const std::shared_ptr<AccountStore> store = Store();
+        auto isComplete = [&] { return std::ranges::all_of(ids, std::bind_front(tells, std::cref(*store))); };
+        for (int i = 0; i < Tries && LanAllowed && !ProgramExiting && !isComplete(); i++) {
+            store->FetchFromLan();
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        }
+        return true;
+    };
+    Request<bool>(work, {[](bool) {}});
+}
+
 void TreasureAccounts(const std::vector<std::string>& ids) {
     if (std::shared_ptr<AccountStore> store = FindStore()) store->Treasure(ids);
 }
@@ -214,10 +232,10 @@ void OfferAccountsToLan() {
 }
 
 void LogOutOfOnlineService() {
+    LanAllowed = false;
     Requests.Drop();
     std::lock_guard hold(StoreLock);
     SignedInStore.reset();
-    LanAllowed = false;
 }
 
 std::optional<int64_t> ParseHttpDate(const std::string& text) {

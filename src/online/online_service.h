@@ -64,6 +64,10 @@ Ranking GetOnlineRanking(const char* statistic, bool fresh = false);  // all of 
 inline bool SetTournamentState(const std::string& text) { return SetOnlineUserData(TournamentStateKey, text); }
 inline bool PostTournamentWinners(int32_t tournament) { return PostStatistic(TournamentWinnersStatistic, tournament); }
 
+// Asks the others on the network, if that is allowed by now, until the accounts tell of it under the key; gives up
+// after a while. Nobody waits for it. Whoever has an account hands it on, also when its player is gone.
+void GatherAccounts(const std::vector<std::string>& ids, const char* key, const std::string& word);
+
 // These stay known, whatever strangers offer.
 void TreasureAccounts(const std::vector<std::string>& ids);
 

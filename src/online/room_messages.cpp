@@ -13,6 +13,7 @@
 #include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"
 #include "net/messages/room.h"
+#include "online/tournament_games.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/distribution.h"
@@ -169,6 +170,7 @@ void JoinWish::Answer(const MessageSender& sender) {
     if (!IsRoomOpen(sender)) return;
     if (!FindConnectedPeer(sender.steamId)) {
         Identify(sender);
+        NumberNamesake(peer);
         peer.idText = SteamIdToText(sender.steamId);
         std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.steamId == sender.steamId; });
         Session.connectedPeers.push_front(peer);
@@ -182,7 +184,10 @@ void SeatWish::Answer(const MessageSender& sender) {
     if (!IsRoomOpen(sender)) return;
     NetPeer* peer = FindConnectedPeer(sender.steamId);
     if (!peer || !IsFreeOrNone(slot)) return;
-    if (slot == -1 || peer->baseRating >= GetSessionSetup().MinAllowedRating) SeatPeer(*peer, slot);
+    const GameParameters& setup = GetSessionSetup();
+    const bool mayPlay = peer->baseRating >= setup.MinAllowedRating &&
+                         (setup.TournamentId.empty() || MayPlayAgainstHost(peer->accountId));
+    if (slot == -1 || mayPlay) SeatPeer(*peer, slot);
 }
 
 void SeatAssigned::Receive(const MessageSender&) {

@@ -116,21 +116,43 @@ void DropIdlePlayers(Tournament& tournament, std::time_t since, std::time_t now)
     }
 }
 
-// An account may be older than what its player has done since: the matches that others have finished with him count.
-// The local player knows himself which ones he has begun.
-void TakeOverFinishedMatches(Tournament& tournament) {
+// What the account says of a match that the player of another slot says he has played with its owner.
+const TournamentMatch* FindWitness(const TournamentSlot& account, const std::string& match, int player) {
+    const auto known = std::ranges::find(account.matches, match, &TournamentMatch::name);
+    return known == account.matches.end() || known->PositionOf(player) == -1 ? nullptr : &*known;
+}
+
+// Anybody can write matches into his own account. Those count that somebody else who played them knows too; byes are
+// worked out here. The local player needs no witness for what he has played himself.
+void LeaveOutMatchesWithoutWitness(Tournament& tournament) {
     const int own = FindLocalTournamentSlot(tournament);
-    std::vector<TournamentMatch> finished;
-    for (const TournamentSlot& witness : tournament.slots)
-        finished.insert(finished.end(), witness.matches.begin(), witness.matches.end() - witness.inProgress);
-    std::ranges::stable_sort(finished, {}, &TournamentMatch::round);
-    for (const TournamentMatch& match : finished)
-        for (const TournamentMatch::Entry& entry : match.entries) {
+    const std::vector<TournamentSlot> accounts = tournament.slots;
+    for (int i = 0; i < tournament.Players(); i++) {
+        TournamentSlot& slot = tournament.slots[i];
+        if (i == own || slot.matches.empty()) continue;
+        auto hasWitness = [&](const TournamentMatch& match) {
+            return std::ranges::any_of(match.entries, [&](const TournamentMatch::Entry& entry) {
+                return entry.slot != -1 && entry.slot != i && FindWitness(accounts[entry.slot], match.name, i);
+            });
+        };
+        const auto finished = slot.matches.end() - slot.inProgress;
+        slot.matches.erase(std::remove_if(slot.matches.begin(), finished, std::not_fn(hasWitness)), finished);
+    }
+}
+
+// An account may be older than what its player has done since: the matches that the local player has finished with him
+// count.
+void TakeOverOwnMatches(Tournament& tournament) {
+    const int own = FindLocalTournamentSlot(tournament);
+    if (own == -1) return;
+    const TournamentSlot& witness = tournament.slots[own];
+    for (auto match = witness.matches.begin(); match != witness.matches.end() - witness.inProgress; ++match)
+        for (const TournamentMatch::Entry& entry : match->entries) {
             if (entry.slot == -1 || entry.slot == own) continue;
             TournamentSlot& named = tournament.slots[entry.slot];
-            if (named.inProgress || (!tournament.roundRobin && named.Round() >= match.round)) continue;
-            if (!std::ranges::count(named.matches, match.name, &TournamentMatch::name))
-                AddMatch(tournament, named, match);
+            if (named.inProgress || (!tournament.roundRobin && named.Round() >= match->round)) continue;
+            if (!std::ranges::count(named.matches, match->name, &TournamentMatch::name))
+                AddMatch(tournament, named, *match);
         }
 }
 
@@ -146,10 +168,13 @@ bool AreOpponentsHeardFrom(const Tournament& tournament, const TournamentSlot& s
 // longer in progress.
 bool SettleMatch(Tournament& tournament, TournamentSlot& slot) {
     bool stillPlayed = false;
-    for (const TournamentSlot& other : tournament.slots) {
-        auto known = std::ranges::find(other.matches, slot.matches.back().name, &TournamentMatch::name);
-        if (&other == &slot || known == other.matches.end()) continue;
-        if (other.inProgress && &*known == &other.matches.back()) {
+    const int player = static_cast<int>(&slot - tournament.slots.data());
+    for (const TournamentMatch::Entry& entry : slot.matches.back().entries) {
+        if (entry.slot == -1 || entry.slot == player) continue;
+        const TournamentSlot& other = tournament.slots[entry.slot];
+        const TournamentMatch* known = FindWitness(other, slot.matches.back().name, player);
+        if (!known) continue;
+        if (other.inProgress && known == &other.matches.back()) {
             stillPlayed = true;
             continue;
         }
@@ -191,11 +216,12 @@ bool GrantTournamentByes(Tournament& tournament) {
 }
 
 void SettleTournamentMatches(Tournament& tournament) {
+    LeaveOutMatchesWithoutWitness(tournament);
     int own = FindLocalTournamentSlot(tournament);
     bool ownChanged = false;
     for (int i = 0; i < tournament.Players(); i++)
         if (tournament.slots[i].inProgress && SettleMatch(tournament, tournament.slots[i])) ownChanged |= i == own;
-    TakeOverFinishedMatches(tournament);
+    TakeOverOwnMatches(tournament);
     if (GrantTournamentByes(tournament) || ownChanged) SaveTournamentState(tournament);
 }
 
@@ -238,6 +264,14 @@ std::vector<TournamentMatch::Entry> CollectTournamentEntries(std::vector<Partici
     std::vector<TournamentMatch::Entry> entries;
     for (auto [slot, side] : participants) entries.push_back({slot, ScoreOf(side)});
     return entries;
+}
+
+// They show that the match was played when their owners are gone.
+void GatherWitnesses(const Tournament& tournament, const std::vector<Participant>& participants,
+                     const TournamentMatch& match) {
+    std::vector<std::string> accounts;
+    for (const Participant& participant : participants) accounts.push_back(tournament.slots[participant.slot].playerId);
+    GatherAccounts(accounts, TournamentStateKey, match.name + "=");
 }
 
 TournamentSlot* FindHostOfGame() {
@@ -330,6 +364,13 @@ bool TournamentWatch::Poll() {
     return m_upToDate;
 }
 
+bool MayPlayAgainstHost(std::string_view accountId) {
+    const TournamentSlot* host = FindHostOfGame();
+    const int slot = host ? FindTournamentSlot(*CurrentTournament, accountId) : -1;
+    return slot != -1 && IsSlotStillInTournament(*CurrentTournament, slot) &&
+           MayMeet(*CurrentTournament, slot, static_cast<int>(host - CurrentTournament->slots.data()));
+}
+
 void StartTournamentMatch() {
     const TournamentSlot* host = FindHostOfGame();
     if (!host) return;
@@ -342,6 +383,7 @@ void StartTournamentMatch() {
         slot.inProgress = true;
     }
     SaveTournamentState(*CurrentTournament);
+    GatherWitnesses(*CurrentTournament, participants, match);
 }
 
 void RecordTournamentResult() {

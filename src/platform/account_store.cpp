@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "platform/lan_discovery.h"
 #include "platform/whole_file.h"
 #include "platform/wire_form.h"
@@ -19,7 +20,6 @@ constexpr size_t LargestAccount = 16384, MostAccounts = 1024, MostTreasured = 51
 constexpr size_t AccountIdLetters = 24;
 constexpr char Extension[] = ".account";
 constexpr char TreasuredFile[] = "/met";  // ids, one behind the other
-constexpr char SignedHead[] = "account ";
 
 struct AccountForm {
     Account account;
@@ -101,9 +101,10 @@ AccountStore::~AccountStore() = default;
 std::optional<AccountStore::Kept> AccountStore::Verify(const std::string& bytes) {
     std::optional<SignedAccount> outer = FromBytes<SignedAccount>(bytes);
     if (bytes.size() > LargestAccount || !outer) return std::nullopt;
-    if (!IsSignedBy(outer->publicKey, SignedHead + outer->content, outer->signature)) return std::nullopt;
+    if (!IsSignedBy(outer->publicKey, outer->signature, SignedAs::Account, outer->content)) return std::nullopt;
     std::optional<AccountForm> inner = FromBytes<AccountForm>(outer->content);
     if (!inner || inner->account.name.size() > LongestName) return std::nullopt;
+    inner->account.name = TakeLine(inner->account.name, LongestName);
     inner->account.id = AccountIdOf(outer->publicKey);
     return Kept{std::move(inner->account), bytes};
 }
@@ -124,7 +125,7 @@ bool AccountStore::ChangeOwnAccount(const std::function<void(Account&)>& change)
     change(form.account);
     form.account.version = std::max(form.account.version + 1, NowMs());  // also above what others kept of a lost file
     std::string content = ToBytes(form);
-    auto kept = Verify(ToBytes(SignedAccount{m_own.PublicKey(), m_own.Sign(SignedHead + content), content}));
+    auto kept = Verify(ToBytes(SignedAccount{m_own.PublicKey(), m_own.Sign(SignedAs::Account, content), content}));
     return kept && Keep(std::move(*kept));
 }
 

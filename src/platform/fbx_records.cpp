@@ -11,6 +11,7 @@ constexpr std::string_view Signature{"Kaydara FBX Binary  \0\x1a\0", 23};
 constexpr uint32_t WrittenVersion = 7400, WideOffsetsVersion = 7500;
 constexpr int DeepestNesting = 64;
 constexpr uint64_t BestCompression = 1100;  // no packed array can be larger than this many times its bytes
+constexpr uint64_t MostNumbers = 1 << 24;   // in all arrays together: some two million triangles
 
 class RecordReader {
   public:
@@ -45,6 +46,8 @@ class RecordReader {
         uLongf size = count * sizeof(Stored);
         if (packed ? size > length * BestCompression : size != length)
             throw std::runtime_error("an array has a wrong length");
+        if ((numbers += count) > MostNumbers)
+            throw std::runtime_error("its arrays hold more than " + std::to_string(MostNumbers) + " numbers");
         std::vector<Stored> items(count);
         auto* target = reinterpret_cast<uint8_t*>(items.data());
         if (!packed)
@@ -92,7 +95,7 @@ class RecordReader {
     }
 
     std::span<const uint8_t> bytes;
-    uint64_t position = 0;
+    uint64_t position = 0, numbers = 0;
     bool wide = false;
 };
 

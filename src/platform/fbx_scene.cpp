@@ -59,6 +59,13 @@ FbxMatrix Turn(const FbxVector& degrees, int order = OrderXYZ, double sign = 1) 
 
 // ---- Objects and what joins them ----
 
+// A small file can name the same thing again and again. No model needs as much.
+constexpr size_t MostCorners = 3'000'000, MostWeights = 4 * MostCorners, MostNodes = 4096;
+constexpr int MostLinksFollowed = 10'000'000;
+void Limit(size_t count, size_t most, const char* what) {
+    if (count > most) throw std::runtime_error("it has more than " + std::to_string(most) + what);
+}
+
 constexpr size_t FirstPropertyValue = 4;
 
 const FbxRecord* FindProperty(const FbxRecord& object, std::string_view name) {
@@ -108,12 +115,13 @@ struct Corner {
 };
 
 // The last index of each polygon is negative.
-std::vector<Corner> Triangulate(std::span<const int64_t> indices) {
+std::vector<Corner> Triangulate(std::span<const int64_t> indices, size_t most) {
     std::vector<Corner> corners;
     int64_t polygon = 0;
     auto corner = [&](size_t i) { return Corner{indices[i] < 0 ? ~indices[i] : indices[i], int64_t(i), polygon}; };
     for (size_t i = 0, first = 0; i < indices.size(); i++) {
         if (i >= first + 2) corners.insert(corners.end(), {corner(first), corner(i - 1), corner(i)});
+        if (corners.size() > most) Limit(MostCorners + 1, MostCorners, " corners of triangles");
         if (indices[i] >= 0) continue;
         first = i + 1;
         polygon++;
@@ -164,6 +172,7 @@ class SceneReader {
                                                std::string_view property = {}) const {
         std::vector<const FbxRecord*> found;
         for (auto [link, end] = children.equal_range(parent.Integer()); link != end; ++link) {
+            Limit(++linksFollowed, MostLinksFollowed, " links to follow");
             auto child = objects.find(link->second->Integer(1));
             if (child != objects.end() && child->second->name == kind &&
                 (property.empty() || link->second->Text(3) == property))
@@ -201,6 +210,7 @@ class SceneReader {
         std::vector<const FbxRecord*> records{nullptr};
         for (const FbxRecord& object : root["Objects"].children) {
             if (object.name != "Model") continue;
+            Limit(records.size(), MostNodes, " nodes");
             nodeOf[object.Integer()] = int(records.size());
             records.push_back(&object);
             scene.nodes.push_back({GetName(object), 0, GetVector(object, "Lcl Translation"),
@@ -211,13 +221,13 @@ class SceneReader {
                                    GetChoice(object, "RotationOrder", OrderXYZ)});
         }
         for (size_t i = 1; i < records.size(); i++) scene.nodes[i].parent = std::max(0, FindParentNode(*records[i]));
-        constexpr int LongestChain = 1000;
+        constexpr int LongestChain = 250;
         for (const FbxNode& node : scene.nodes)
             for (int above = node.parent, steps = 0; above > 0; above = scene.nodes[size_t(above)].parent)
                 if (++steps > LongestChain) throw std::runtime_error("nodes hang on one another in a circle");
     }
 
-    void ReadSkin(const FbxRecord& geometry, const std::vector<Corner>& corners, FbxMesh& mesh) const {
+    void ReadSkin(const FbxRecord& geometry, const std::vector<Corner>& corners, FbxMesh& mesh) {
         const FbxRecord* skin = FindChild(&geometry, "Deformer");
         if (!skin) return;
         std::multimap<int64_t, int> cornersOfPoint;
@@ -230,8 +240,10 @@ class SceneReader {
                 std::ranges::copy(numbers, cluster.linkTransform.begin());
             const std::span<const int64_t> points = (*record)["Indexes"].Integers();
             for (size_t i = 0; i < points.size(); i++)
-                for (auto [corner, end] = cornersOfPoint.equal_range(points[i]); corner != end; ++corner)
+                for (auto [corner, end] = cornersOfPoint.equal_range(points[i]); corner != end; ++corner) {
+                    Limit(++weights, MostWeights, " weights of bones");
                     cluster.weights.emplace_back(corner->second, At((*record)["Weights"].Numbers(), int64_t(i)));
+                }
         }
     }
 
@@ -247,7 +259,8 @@ class SceneReader {
         }
         const FbxRecord* geometry = FindChild(&model, "Geometry");
         if (!geometry) return;
-        const std::vector<Corner> corners = Triangulate((*geometry)["PolygonVertexIndex"].Integers());
+        const std::vector<Corner> corners = Triangulate((*geometry)["PolygonVertexIndex"].Integers(), cornersLeft);
+        cornersLeft -= corners.size();
         for (const Corner& corner : corners)
             mesh.positions.push_back(VectorAt((*geometry)["Vertices"].Numbers(), corner.point, 3));
         mesh.normals = ReadLayer((*geometry)["LayerElementNormal"], "Normals", 3, corners);
@@ -298,6 +311,8 @@ class SceneReader {
     std::map<int64_t, const FbxRecord*> objects;
     std::multimap<int64_t, const FbxRecord*> children, parents;  // connections, by the id at their other end
     std::map<int64_t, int> nodeOf;
+    size_t cornersLeft = MostCorners, weights = 0;
+    mutable size_t linksFollowed = 0;
 };
 
 }  // namespace

@@ -38,6 +38,13 @@ std::string DeriveKey(std::string_view password, std::string_view salt, int roun
     return key;
 }
 
+std::string SignedText(SignedAs purpose, std::string_view own, std::string_view ofOthers) {
+    constexpr const char* Heads[] = {"account ", "lobby ", "member ", "ticket ", "password "};
+    std::string text = Heads[static_cast<int>(purpose)];
+    if (purpose != SignedAs::Account) text += Digest(ofOthers);  // players have their accounts in files
+    return text.append(own);
+}
+
 }  // namespace
 
 std::string Digest(std::string_view bytes) {
@@ -68,7 +75,8 @@ Identity Identity::FromPassword(std::string_view email, std::string_view passwor
 
 bool Identity::Save(const std::string& path) const { return ReplaceSmallFile(path, m_privateKey); }
 
-std::string Identity::Sign(std::string_view text) const {
+std::string Identity::Sign(SignedAs purpose, std::string_view own, std::string_view ofOthers) const {
+    const std::string text = SignedText(purpose, own, ofOthers);
     Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     Key key = MakePrivateKey(m_privateKey);
     std::string signature(SignatureBytes, '\0');
@@ -98,8 +106,10 @@ uint64_t IdOfPublicKey(std::string_view publicKey) {
     return PersonIdBase + (account ? account : 1);
 }
 
-bool IsSignedBy(std::string_view publicKey, std::string_view text, std::string_view signature) {
+bool IsSignedBy(std::string_view publicKey, std::string_view signature, SignedAs purpose, std::string_view own,
+                std::string_view ofOthers) {
     if (publicKey.size() != KeyBytes) return false;
+    const std::string text = SignedText(purpose, own, ofOthers);
     Key key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, In(publicKey), KeyBytes), EVP_PKEY_free);
     Context context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     return key && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
@@ -140,8 +150,12 @@ bool IsPasswordOf(std::string_view lock, std::string_view password) {
     return lock.ends_with(ToHex(MakePasswordKey(lock, password).PublicKey()));
 }
 
-bool OpensLock(std::string_view lock, std::string_view text, std::string_view signature) {
+std::string AnswerLock(const Identity& passwordKey, std::string_view question) {
+    return passwordKey.Sign(SignedAs::Password, {}, question);
+}
+
+bool OpensLock(std::string_view lock, std::string_view question, std::string_view answer) {
     std::string publicKey(lock.substr(std::min(lock.size(), SaltLetters)));
     HexDecodeInPlace(publicKey);
-    return IsSignedBy(publicKey, text, signature);
+    return IsSignedBy(publicKey, answer, SignedAs::Password, {}, question);
 }

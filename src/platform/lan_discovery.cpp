@@ -1,5 +1,6 @@
 #include "platform/lan_discovery.h"
 
+#include <algorithm>
 #include <map>
 #include <poll.h>
 #include <set>
@@ -16,21 +17,29 @@ std::string Question(LanService service) { return std::string("GWLAN2?") + stati
 std::string AnswerHead(LanService service) { return std::string("GWLAN2!") + static_cast<char>(service); }
 
 // What each machine may be told in a second. Answers are longer than questions, and anybody can ask in another's name.
+// Those whose addresses end alike share it, so there is always one for who is new. While very many ask, it is enough
+// for a lobby alone.
 class Budget {
   public:
     bool HasLeft(uint32_t host) {
         if (LanClock::now() > m_end) {
-            m_told.clear();
+            std::ranges::fill(m_told, 0);
+            m_toldToAll = 0;
             m_end = LanClock::now() + 1s;
         }
-        const auto told = m_told.find(host);
-        return told == m_told.end() ? m_told.size() < MostMachines : told->second < MostBytes;
+        return m_told[PlaceOf(host)] < (m_toldToAll < PlentyForAll ? MostBytes : FewBytes);
     }
-    void Spend(uint32_t host, size_t bytes) { m_told[host] += bytes; }
+    void Spend(uint32_t host, size_t bytes) {
+        m_told[PlaceOf(host)] += bytes;
+        m_toldToAll += bytes;
+    }
 
   private:
-    static constexpr size_t MostMachines = 1024, MostBytes = size_t{256} << 10;
-    std::map<uint32_t, size_t> m_told;
+    static constexpr size_t MostBytes = size_t{256} << 10, FewBytes = size_t{4} << 10, PlentyForAll = size_t{4} << 20;
+    static uint16_t PlaceOf(uint32_t host) { return static_cast<uint16_t>(host); }
+
+    std::vector<size_t> m_told = std::vector<size_t>(size_t{1} << 16);
+    size_t m_toldToAll = 0;
     LanClock::time_point m_end;
 };
 

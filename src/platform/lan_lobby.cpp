@@ -40,10 +40,10 @@ enum FrameKind : char { HelloFrame = 1, WelcomeFrame, FarewellFrame };
 enum MessageKind : char { StateMessage, PlainMessage };
 
 struct Hello {
-    std::string passwordProof;
-    uint16_t port = 0;       // at which the caller would be the owner
-    bool returning = false;  // a member whose owner has gone
-    uint64_t line = 0;       // to go on with; 0 for a new one
+    std::string passwordProof;  // good for this link alone
+    uint16_t port = 0;          // at which the caller would be the owner
+    bool returning = false;     // a member whose owner has gone
+    uint64_t line = 0;          // to go on with; 0 for a new one
 
     void Exchange(BitExchange& form) {
         form(passwordProof);
@@ -73,6 +73,7 @@ struct Member {
     std::string key;
     LanAddress address;
     uint64_t id = 0;
+    LanClock::time_point since = LanClock::now();  // as this program knows
 };
 
 struct FormerMember {
@@ -137,9 +138,6 @@ uint64_t RandomNumber() {
 
 uint64_t MakeLobbyId() { return LobbyIdBase + static_cast<uint32_t>(RandomNumber() >> 32); }
 
-// Good for this link alone: whoever hears it can't use it with somebody else.
-std::string PasswordText(const LanLink& link) { return "password " + link.Name(); }
-
 }  // namespace
 
 class LanLobby::Service {
@@ -155,6 +153,7 @@ class LanLobby::Service {
     std::optional<LobbyEvent> TakeEvent();
     LineState GetLineState(uint64_t member);
     std::string KeyOf(uint64_t member) const;
+    std::vector<uint64_t> ListMembers(LanClock::duration time) const;
 
     std::mutex lock;
     const uint64_t lobbyId;
@@ -189,6 +188,7 @@ class LanLobby::Service {
     std::vector<std::string> Advertise(std::string_view wish);
     void AcceptStrangers();
     bool MayCall(LanAddress from);
+    void MakeRoomForStranger();
     size_t CountMembersOf(uint32_t host) const;
     bool MayEnter(const Hello& hello, const Connection& connection) const;
     void AnswerHello(Connection& connection);
@@ -319,6 +319,13 @@ std::string LanLobby::Service::KeyOf(uint64_t id) const {
     const auto former =
         std::ranges::find(m_state.former, id, [](const FormerMember& one) { return IdOfPublicKey(one.key); });
     return former == m_state.former.end() ? "" : former->key;
+}
+
+std::vector<uint64_t> LanLobby::Service::ListMembers(LanClock::duration time) const {
+    std::vector<uint64_t> ids;
+    for (const Member& member : m_state.members)
+        if (member.id != m_own.Id() && LanClock::now() > member.since + time) ids.push_back(member.id);
+    return ids;
 }
 
 // ---- The thread ----
@@ -515,27 +522,35 @@ size_t LanLobby::Service::CountMembersOf(uint32_t host) const {
     return std::ranges::count(m_state.members, host, [](const Member& member) { return member.address.host; });
 }
 
-// A machine can neither take up the places of others nor keep this one busy. Its members get in again beside strangers.
+// A machine can neither take up the places of others nor keep this one busy.
 bool LanLobby::Service::MayCall(LanAddress from) {
     while (!m_calls.empty() && LanClock::now() > m_calls.front().first + 1s) m_calls.pop_front();
-    size_t calls = 0, open = 0, allOpen = 0;
+    size_t calls = 0, open = 0;
     for (const auto& [time, host] : m_calls) calls += host == from.host;
-    for (const Connection& one : m_connections) {
-        if (one.role != Connection::Stranger || one.link.IsClosing()) continue;
-        open += one.address.host == from.host;
-        allOpen++;
-    }
-    const size_t members = CountMembersOf(from.host);
-    if (calls >= MostCallsOfAMachine || open >= MostStrangersOfAMachine + members) return false;
+    for (const Connection& one : m_connections)
+        open += one.role == Connection::Stranger && !one.link.IsClosing() && one.address.host == from.host;
+    if (calls >= MostCallsOfAMachine || open >= MostStrangersOfAMachine + CountMembersOf(from.host)) return false;
     m_calls.emplace_back(LanClock::now(), from.host);
-    return members || allOpen < MostStrangers;
+    return true;
+}
+
+// An honest program says at once who it is: of too many strangers the one who has been silent for longest goes. Members
+// get in again beside them.
+void LanLobby::Service::MakeRoomForStranger() {
+    std::vector<Connection*> strangers;
+    for (Connection& one : m_connections)
+        if (one.role == Connection::Stranger && !one.link.IsClosing() && !CountMembersOf(one.address.host))
+            strangers.push_back(&one);
+    if (strangers.size() >= MostStrangers) strangers.front()->link.Close();
 }
 
 void LanLobby::Service::AcceptStrangers() {
     LanAddress from;
     while (Socket socket = m_listener.Accept(from))
-        if (!m_lost && from.IsLocalNetwork() && MayCall(from))
+        if (!m_lost && from.IsLocalNetwork() && MayCall(from)) {
+            MakeRoomForStranger();
             m_connections.emplace_back(std::move(socket), m_secure, Connection::Stranger, from);
+        }
 }
 
 bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connection) const {
@@ -548,7 +563,7 @@ bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connectio
         return false;
     const auto passwordLock = m_state.data.find(LobbyPasswordKey);
     return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key, &FormerMember::key) ||
-           OpensLock(passwordLock->second, PasswordText(connection.link), hello.passwordProof);
+           OpensLock(passwordLock->second, connection.link.Name(), hello.passwordProof);
 }
 
 void LanLobby::Service::AnswerHello(Connection& connection) {
@@ -645,8 +660,10 @@ bool LanLobby::Service::YieldsTo(const LobbyListing& other) const {
 }
 
 void LanLobby::Service::LookForTheMissing() {
-    if (std::ranges::all_of(m_state.former, [](const FormerMember& one) { return one.way == FormerMember::Left; }))
-        return;
+    const auto isMissed = [this](const FormerMember& one) {
+        return one.way != FormerMember::Left && IsPlayer(one.key);
+    };
+    if (std::ranges::none_of(m_state.former, isMissed)) return;
     if (!m_search.valid()) {
         if (LanClock::now() < m_nextSearch) return;
         m_search = std::async(std::launch::async, [] { return SearchLanLobbies(); });
@@ -698,7 +715,7 @@ void LanLobby::Service::SayHello(Connection& connection) {
     const uint64_t line = m_lines[connection.member].Id();
     connection.link.Send(
         HelloFrame,
-        ToBytes(Hello{.passwordProof = m_passwordKey ? m_passwordKey->Sign(PasswordText(connection.link)) : "",
+        ToBytes(Hello{.passwordProof = m_passwordKey ? AnswerLock(*m_passwordKey, connection.link.Name()) : "",
                       .port = m_listener.Port(),
                       .returning = m_entered && !line,
                       .line = line}));
@@ -806,6 +823,11 @@ LanLobby::LineState LanLobby::GetLineState(uint64_t member) const {
 std::string LanLobby::KeyOf(uint64_t member) const {
     std::lock_guard held(m_service->lock);
     return m_service->KeyOf(member);
+}
+
+std::vector<uint64_t> LanLobby::ListMembers(LanClock::duration time) const {
+    std::lock_guard held(m_service->lock);
+    return m_service->ListMembers(time);
 }
 
 bool LanLobby::Send(uint64_t member, std::string_view bytes) {

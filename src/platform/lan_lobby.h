@@ -85,6 +85,8 @@ class LanLobby {
     // The owner reaches every member, a member the owner.
     bool Send(uint64_t member, std::string_view bytes);
 
+    std::vector<uint64_t> ListMembers(LanClock::duration time) const;  // the others, who have been in it for so long
+
     // For the owner.
     void SetData(const std::string& key, const std::string& value);
     void Remove(uint64_t member);

@@ -13,7 +13,6 @@ namespace {
 
 constexpr size_t LobbySignatureBytes = 64;
 constexpr size_t MostLobbiesOfAMachine = 4;  // nobody fills a search alone
-constexpr char SignedLobbyHead[] = "lobby ", SignedMemberHead[] = "member ";
 
 struct Advertisement {
     LobbyListing lobby;
@@ -77,7 +76,7 @@ std::optional<LobbyListing> ReadAdvertisement(const LanAnswer& answer) {
     const auto [content, signature] = SplitSignature(answer.bytes);
     std::optional<Advertisement> found = FromBytes<Advertisement>(content);
     if (!found || !std::ranges::count(found->hosts, answer.from.host) ||
-        !IsSignedBy(found->lobby.ownerKey, SignedLobbyHead + content, signature))
+        !IsSignedBy(found->lobby.ownerKey, signature, SignedAs::Lobby, content))
         return std::nullopt;
     found->lobby.address.host = answer.from.host;
     return std::move(found->lobby);
@@ -91,7 +90,7 @@ void NoteMember(const LanAnswer& answer, const std::string& wish, std::vector<Lo
         return one.lobbyId == member->lobbyId && one.ownerKey == member->ownerKey;
     });
     if (lobby != lobbies.end() && !lobby->members.contains(member->key) &&
-        IsSignedBy(member->key, SignedMemberHead + wish + content, signature))
+        IsSignedBy(member->key, signature, SignedAs::Member, content, wish))
         lobby->members.insert(member->key);
 }
 
@@ -100,12 +99,12 @@ void NoteMember(const LanAnswer& answer, const std::string& wish, std::vector<Lo
 std::vector<std::string> AdvertiseLobby(std::string_view wish, const LobbyListing& lobby, const Identity& owner) {
     if (!FromBytes<SearchWish>(wish).value_or(SearchWish()).IsMetBy(lobby.data)) return {};
     const std::string content = ToBytes(Advertisement{lobby, ListOwnHosts()});
-    return {content + owner.Sign(SignedLobbyHead + content)};
+    return {content + owner.Sign(SignedAs::Lobby, content)};
 }
 
 std::string AdvertiseMember(std::string_view wish, uint64_t lobbyId, const std::string& ownerKey, const Identity& own) {
     const std::string content = ToBytes(Membership{lobbyId, ownerKey, own.PublicKey()});
-    return content + own.Sign(SignedMemberHead + std::string(wish) + content);
+    return content + own.Sign(SignedAs::Member, content, wish);
 }
 
 std::vector<LobbyListing> SearchLanLobbies(const std::vector<LobbyFilter>& filters) {

@@ -13,5 +13,6 @@ bool ReadWireForm(std::string_view bytes, void* record, void (*exchange)(BitExch
     BitStream stream(bytes.data(), bytes.size());
     BitExchange form = BitExchange::Reader(stream);
     exchange(form, record);
-    return !form.Failed();
+    constexpr size_t BitsOfAByte = 8;  // the last one may be filled up
+    return !form.Failed() && stream.BitsLeft() < BitsOfAByte;
 }

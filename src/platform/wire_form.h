@@ -17,7 +17,7 @@ std::string ToBytes(Record record) {
     return WriteWireForm(&record, [](BitExchange& form, void* own) { static_cast<Record*>(own)->Exchange(form); });
 }
 
-// Nothing for bytes that end too early.
+// Nothing for bytes that end too early, or go on behind the record.
 template <class Record>
 std::optional<Record> FromBytes(std::string_view bytes) {
     Record record{};

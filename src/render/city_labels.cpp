@@ -251,6 +251,17 @@ bool CoversCityName(const Box& box) {
     return covers;
 }
 
+std::vector<Box> GetTownPlaces(const MapStruct& map) {
+    std::vector<Box> places;
+    for (const auto& city : map.Cities) {
+        if (!IsShown(*city) || !BoxOf(*city->CityUnit[0]).OverlapsScreen()) continue;
+        const float width = MarkerOf(*city).width;
+        places.push_back(BoxOf(*city->CityUnit[0]).Resized(0.6f * width, 0.5f * width));
+        if (city->Marker.LabelVisible) places.push_back(LabelBox(*city, LabelHeight));
+    }
+    return places;
+}
+
 void DrawCityNames(MapStruct& map, int fontSize, float scale) {
     FontFaceScope face(FontAlt);
     float height = float(GetFontLineHeight(fontSize)) * scale;

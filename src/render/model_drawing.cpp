@@ -13,6 +13,7 @@
 #include "graph/batch2d.h"
 #include "graph/opengl.h"
 #include "graph/shader.h"
+#include "render/elbow_room.h"
 #include "render/kept_layer.h"
 #include "render/map_frame.h"
 #include "render/pulse.h"
@@ -150,11 +151,12 @@ void ShowLaunch(const Unit& missile, const MapStruct& map) {
         const float turned = ScreenAngleOfDirection(launch->Position, launch->HeadingNormal) - launch->IdxAngle;
         parameters.orientation = MultiplyQuaternions(MakeTurn(2, turned), parameters.orientation);
     }
-    ShownModel& added = Models.emplace_back(
-        ShownModel{&*launch->instance, model.Pose(parameters),
-                   PlaceInScene(map, launch->Position.mapX, launch->Position.mapY, GetShownAltitude(*launcher, map)),
-                   launcher->DrawState.width * launch->GetFill() / model.Length() * ease, GetModelTint(missile),
-                   missile.UID, std::sqrt(1 - progress)});
+    const GlobePoint place = GetShownPlace(*launcher, launch->Position);
+    ShownModel& added =
+        Models.emplace_back(ShownModel{&*launch->instance, model.Pose(parameters),
+                                       PlaceInScene(map, place.mapX, place.mapY, GetShownAltitude(*launcher, map)),
+                                       launcher->DrawState.width * launch->GetFill() / model.Length() * ease,
+                                       GetModelTint(missile), missile.UID, std::sqrt(1 - progress)});
 
     const auto [tail, nose] = ComputeMissilePoints(model, added.pose)[size_t(launch->MissileNum)];
     const Vec3 way = (nose - tail) * (progress * launch->GetPart().value), middle = LerpVec3(tail, nose, 0.5f);

@@ -160,11 +160,15 @@ Nameplate MeasureNameplate(Unit& unit, bool open, const MapStruct& map) {
     return plate;
 }
 
+Box CoreOf(const Unit& unit, float share) {
+    return unit.DrawState.modelShown ? BodyOf(unit) : BoxOf(unit).Scaled(share);
+}
+
 bool CoversMarker(const Nameplate& plate) {
     bool covers = false;
     MarkerCells.ForEachCell(plate.box, [&](const std::vector<const Unit*>& cell) {
         covers = covers || std::ranges::any_of(cell, [&](const Unit* other) {
-                     return other != plate.unit && plate.box.Overlaps(BoxOf(*other).Scaled(0.7f));
+                     return other != plate.unit && plate.box.Overlaps(CoreOf(*other, 0.7f));
                  });
     });
     return covers;
@@ -285,7 +289,7 @@ bool IsHiddenByMarker(const Box& text) {
     bool hidden = false;
     if (LaidOutFrame != FrameCounter) return hidden;
     MarkerCells.ForEachCell(text, [&](const std::vector<const Unit*>& cell) {
-        for (const Unit* unit : cell) hidden |= text.Overlaps(BoxOf(*unit).Scaled(0.8f));
+        for (const Unit* unit : cell) hidden |= text.Overlaps(CoreOf(*unit, 0.8f));
     });
     return hidden;
 }

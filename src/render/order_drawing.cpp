@@ -8,6 +8,7 @@
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
 #include "nav/path_search.h"
+#include "render/elbow_room.h"
 #include "render/map_camera.h"
 #include "render/map_line.h"
 #include "render/map_overlays.h"
@@ -83,8 +84,8 @@ void AddIcon(EndMarks& marks, const MapStruct& map, const GlobePoint& point, con
 
 float GetMarkerPulse() { return SlowPulse(75) * 0.5f + 0.75f; }
 bool HasLostTarget(const UnitOrder& order) { return order.target && !IsOperational(*order.target); }
-const GlobePoint& GetAim(const UnitOrder& order, int player) {
-    return order.target ? GetSeenPosition(*order.target, player) : order.point;
+GlobePoint GetAim(const UnitOrder& order, int player) {
+    return order.target ? GetShownPlace(*order.target, GetSeenPosition(*order.target, player)) : order.point;
 }
 const AtlasSprite* GetLaunchPattern(const Unit* unit) {
     return unit && unit->Type->LaunchMePathIconElement ? unit->Type->LaunchMePathIconElement : ThePathImages.launch;
@@ -128,7 +129,7 @@ class OrderPath {
           map(map),
           marks(marks),
           orders(GetLatestOrders(unit)),
-          place(GetPositionInFrame(unit)),
+          place(GetShownPlace(unit, GetPositionInFrame(unit))),
           movePoint(unit.Position),
           targetPoint(place),
           hovered(FindHoveredWaypoint(unit, map, orders)) {

@@ -50,8 +50,9 @@ float GetDrawSize(const Unit& unit, const MapStruct& map) {
 }
 
 bool IsTooSmallToDraw(const Unit& unit, const MapStruct& map) {
-    // Where the relief begins before the cities' dots end, pictures stay as long as those.
-    if (map.TerrainView && map.MapScale > map.ZoomFadeLimit) return false;
+    // Where the relief begins before the cities' dots end, pictures stay as long as those, whatever their size.
+    if (GetMaxUsefulScale(map) <= map.ZoomFadeLimit) return map.MapScale <= map.ZoomFadeLimit;
+    if (map.TerrainView) return false;
     constexpr float smallest = 0.02f;
     // A missile that leaves its launcher is a part of the launcher's model.
     const Unit& shown = unit.MissileAnimationData && unit.Host ? *unit.Host : unit;

@@ -144,12 +144,18 @@ void DrawModelsAndMissiles(WorldFrame& frame) {
     for (const UnitNode& node : frame.world->missiles) DrawSprite(layer, *node.unit, frame.map);
 }
 
+// A model is lower than the picture for which the box has room.
+static Box BoxForMarks(const Unit& unit) {
+    const Box box = BoxOf(unit);
+    return unit.DrawState.modelShown ? box.Resized(box.width, std::min(box.height, 0.55f * box.width)) : box;
+}
+
 void DrawUnitIcons(WorldFrame& frame) {
     ShownPlan plan;
     for (const UnitNode& node : frame.world->units) {
         const Unit& unit = *node.unit;
         if (unit.DrawState.drawn)
-            DrawLabelMarks(unit, BoxOf(unit), IsFlyingClass(unit.Type->UnitClass) ? nullptr : &plan);
+            DrawLabelMarks(unit, BoxForMarks(unit), IsFlyingClass(unit.Type->UnitClass) ? nullptr : &plan);
     }
     DrawMarkerGroupLabels(plan);
 }

@@ -6,6 +6,7 @@
 #include "effects/view/beam_drawing.h"
 #include "graph/movie.h"
 #include "hud/unit_filter.h"
+#include "render/elbow_room.h"
 #include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/map_line.h"
@@ -19,6 +20,7 @@
 #include "rules/units/pictures.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "units/movement/launch_animation.h"
 #include "units/movement/motion.h"
 #include "units/unit_queries.h"
 
@@ -123,6 +125,15 @@ float GetShownAltitude(const Unit& unit, const MapStruct& map) {
     return LiftOntoRelief(map, place.mapX, place.mapY, altitude);
 }
 
+Box BodyOf(const Unit& unit) {
+    const Box box = BoxOf(unit);
+    const float length = box.width * GetModelFill(unit.Type->UnitClass), heading = unit.DrawState.screenHeading;
+    Box body = box.Resized(length * LerpFloat(0.4f, 1, std::fabs(std::cos(heading))),
+                           length * LerpFloat(0.35f, 0.7f, std::fabs(std::sin(heading))));
+    body.y -= 0.1f * length;  // it stands on its place
+    return body;
+}
+
 bool PlaceBoxes(UnitDrawState& draw, const MapStruct& map, Vec3 centre) {
     centre.x = MoveOntoScreen(map, centre.x, draw.width);
     const ViewedPoint viewed = ViewPoint(map, centre);
@@ -141,7 +152,8 @@ void PlaceOnScreen(Unit& unit, const MapStruct& map) {
     draw.visible = !map.UnitFilter || PassesRangeDisplayFilter(unit);
     draw.drawn = false;
     draw.width = 0;
-    draw.place = IsShownWhereLastSeen(unit) ? GetSeenPosition(unit, LocalPlayer) : GetPositionInFrame(unit);
+    draw.place =
+        GetShownPlace(unit, IsShownWhereLastSeen(unit) ? GetSeenPosition(unit, LocalPlayer) : GetPositionInFrame(unit));
     if (IsHidden(unit, map)) return;
 
     Vec3 centre;
@@ -177,6 +189,7 @@ void PlaceUnits(WorldFrame& frame) {
         dying.unit->DrawState.deathFade = left * left / 2;
         PlaceOnScreen(*dying.unit, frame.map);
     }
+    MakeElbowRoom(*frame.world, frame.map);
 }
 
 bool HitTestLabel(const Unit& unit, float x, float y) {

@@ -16,6 +16,8 @@ inline Box BoxOf(const Unit& unit) {
     const UnitDrawState& draw = unit.DrawState;
     return {draw.projectedX, draw.projectedY, draw.width * draw.nearness, draw.height * draw.nearness};
 }
+// What its model covers of that.
+Box BodyOf(const Unit& unit);
 // Where it is drawn under the view's projection, at the z of DrawState.lift.
 inline Box BoxInView(const Unit& unit) {
     const UnitDrawState& draw = unit.DrawState;

@@ -98,30 +98,30 @@ int64_t FindBuiltinFunction(std::string_view name, bool ofSelection) {
     return position < 0 ? -1 : FirstBuiltinFunction + position + (ofSelection ? 0 : SelectionCount);
 }
 
-Type GetBuiltinResultType(int64_t id, const ExprNode::List& arguments) {
+ExprTypes GetBuiltinTypes(int64_t id, const ExprNode::List& arguments, bool withElement) {
     const BuiltinFunction* function = GetFunction(id);
-    if (!function) return Type::Undefined;
-    if (arguments.empty()) return function->gives.type;
-    const ExprNode& first = *arguments[0];
-    switch (function->gives.rule) {
-        case BuiltinType::OfChoice:
-            return arguments.size() == 1 && first.GetType() == Type::Set ? first.GetElementType() : first.GetType();
+    if (!function) return {};
+    const BuiltinType& gives = function->gives;
+    const ExprTypes fixed{gives.type, gives.element};
+    if (arguments.empty()) return fixed;
+    auto ofFirst = [&](bool element = false) { return arguments[0]->GetTypes(element); };
+    switch (gives.rule) {
+        case BuiltinType::OfChoice: {
+            const ExprTypes first = ofFirst(arguments.size() == 1);
+            return {arguments.size() == 1 && first.type == Type::Set ? first.element : first.type};
+        }
         case BuiltinType::OfElement:
-            return first.GetElementType();
+            return {ofFirst(true).element};
+        case BuiltinType::OfFirstSet:
+            return withElement ? ExprTypes{gives.type, ofFirst(true).element} : fixed;
         case BuiltinType::PointOrNumber:
-            return first.GetType() == Type::Coord ? Type::Coord : Type::Float;
+            return {ofFirst().type == Type::Coord ? Type::Coord : Type::Float};
+        case BuiltinType::NamesOrNumbers:
+            if (withElement && arguments.size() > 1 && arguments[1]->EvalBool()) return {gives.type, Type::Int};
+            return fixed;
         default:
-            return function->gives.type;
+            return fixed;
     }
-}
-
-Type GetBuiltinElementType(int64_t id, const ExprNode::List& arguments) {
-    const BuiltinFunction* function = GetFunction(id);
-    if (!function) return Type::Undefined;
-    if (function->gives.rule == BuiltinType::OfFirstSet && !arguments.empty()) return arguments[0]->GetElementType();
-    if (function->gives.rule == BuiltinType::NamesOrNumbers && arguments.size() > 1 && arguments[1]->EvalBool())
-        return Type::Int;
-    return function->gives.element;
 }
 
 bool ChangesFirstArgument(int64_t id) { return GetFunction(id) && GetFunction(id)->changesFirst; }

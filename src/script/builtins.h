@@ -17,8 +17,7 @@ bool IsBuiltinProperty(int64_t id);
 int64_t FindBuiltinFunction(std::string_view name, bool ofSelection);  // -1 for none
 int64_t FindBuiltinProperty(std::string_view name, bool ofSelection);  // 0 for none
 
-ScriptVariableType GetBuiltinResultType(int64_t id, const ExprNode::List& arguments);
-ScriptVariableType GetBuiltinElementType(int64_t id, const ExprNode::List& arguments);
+ExprTypes GetBuiltinTypes(int64_t id, const ExprNode::List& arguments, bool withElement = false);
 bool ChangesFirstArgument(int64_t id);
 // They never fail: what they can't answer gives a default, or no value.
 ExprValue CallBuiltinFunction(int64_t id, const ExprNode::List& arguments);

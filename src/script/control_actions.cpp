@@ -173,7 +173,9 @@ ExprValue BuildSelection(ScriptStatement& statement) {
     };
     std::vector<Row> rows;
     std::vector<ExprValue> keyValues;
-    for (Unit* unit : ListCandidates(statement)) {
+    const std::vector<Unit*> candidates = ListCandidates(statement);
+    if (!MayScriptHandle(candidates.size() * BytesOfAStep)) return selection;
+    for (Unit* unit : candidates) {
         ScopedValue looking(ScriptRuntime.selectionUnit, unit);
         if (!Poll(statement.SelectNodes[0], statement)) continue;
         rows.push_back({unit, keyValues.size()});

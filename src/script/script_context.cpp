@@ -19,6 +19,9 @@
 namespace {
 
 constexpr size_t SyncStateBits = 2;
+// Beyond that it can't be saved, or sent to the other worlds.
+constexpr size_t LargestScript = size_t{48} << 20, MostStatements = UINT16_MAX;
+constexpr int32_t MostTimesCutShort = 100;
 
 void WriteStatementChanges(StatementList& statements, BitStream& stream) {
     auto isKnown = [](const ScriptStatement& statement) { return statement.State != ScriptStatement::EndedUnsent; };
@@ -91,6 +94,15 @@ void Script::Insert(StatementList& list, StatementList::iterator before, Stateme
     list.splice(before, statements);
 }
 
+size_t ScriptContext::CountBytes() {
+    BytesHandled = 0;
+    size_t bytes = Statements.size() * sizeof(ScriptStatement);
+    for (const VariableArray::Slot& slot : Variables.Slots)
+        if (slot.variable) bytes += slot.variable->Value.Bytes();
+    ForEachNode(Statements, [&](ExprNode& node) { bytes += sizeof node + node.value.Bytes(); });
+    return bytes;
+}
+
 void Script::CountVariableReferences() {
     const int end = Variables.LastUsedEmpty();
     if (end == Variables.MinRetractableIndex) return;
@@ -123,6 +135,23 @@ void ScriptContext::Splice(StatementList waiting) {
         Insert(*Current.list, Current.statement, std::move(waiting));
     else
         Insert(Statements, Statements.end(), std::move(waiting));
+}
+
+void ScriptContext::EndIfHopeless() {
+    const bool tooSlow = TimesCutShort >= MostTimesCutShort;
+    const bool tooMany = Statements.size() > MostStatements || Variables.Slots.size() > VariableArray::MaxSlots;
+    if (!tooSlow && !tooMany && (BytesHandled < LargestScript || CountBytes() <= LargestScript)) return;
+    LogWarning(tooSlow ? "The script of player %d was cut short %d times, and ends\n"
+                       : "The script of player %d has grown beyond %d MB, %d statements or %d variables, and ends\n",
+               Player, tooSlow ? MostTimesCutShort : int(LargestScript >> 20), int(MostStatements),
+               VariableArray::MaxSlots);
+    for (ScriptStatement& statement : Statements) statement.Reset();
+    for (int slot = 0; slot < std::ssize(Variables.Slots); slot++) {
+        if (!Variables.Slots[slot].variable) continue;
+        Variables.Slots[slot].variable->Assign({});
+        Variables.MarkChanged(slot + 1);
+    }
+    TimesCutShort = 0;
 }
 
 void ScriptContext::SendStateChanges() {

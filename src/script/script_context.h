@@ -45,16 +45,23 @@ struct ScriptContext : Script {
     std::vector<StatementList*> CallLists;  // the statements of the blocks that run
     int32_t Activity = 0;                   // how many runs and deliveries are under way
     int32_t LoopIndex = 0;
-    int64_t Splices = 0;  // counts the times that statements were left waiting
+    int64_t Splices = 0;      // counts the times that statements were left waiting
+    size_t BytesHandled = 0;  // since it was last measured
+    int32_t TimesCutShort = 0;
 
     void Run();  // one pass, which executes what is due
     void Splice(StatementList waiting);
     // Statements are for computer players, for human ones, or for both.
     bool Applies(const ScriptStatement& statement) const;
 
+    // One that holds up the game again and again, or has grown beyond all use, ends here, and the game goes on.
+    void EndIfHopeless();
     // Tells the other worlds what has changed, and drops the dead.
     void SendStateChanges();
     void ApplyStateMessage(BitStream& stream);
+
+  private:
+    size_t CountBytes();
 };
 
 // Of the current world; a player without a script gets an empty one.

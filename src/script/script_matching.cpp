@@ -277,6 +277,7 @@ StatementList Rearm(ScriptStatement& statement) {
 }
 
 void DeliverToStatements(StatementList& statements, const ScriptEventOccurrence& occurrence, ScriptContext& context) {
+    if (!MayScriptHandle(statements.size() * BytesOfAStep)) return;
     ScopedValue place(context.Current, {&statements, statements.begin()});
     for (auto next = statements.begin(); next != statements.end();) {
         context.Current.statement = next++;

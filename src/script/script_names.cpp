@@ -60,12 +60,9 @@ class ScriptNames : public ExpressionNames {
         return ScriptRuntime.context && ScriptRuntime.context->Variables.IsDynamic(id);
     }
 
-    Type GetCallResultType(int64_t id, const Arguments& arguments) override {
+    ExprTypes GetCallTypes(int64_t id, const Arguments& arguments, bool withElement) override {
         const ScriptBlock* block = FindBlock(id);
-        return block ? block->ReturnType : GetBuiltinResultType(id, arguments);
-    }
-    Type GetCallElementType(int64_t id, const Arguments& arguments) override {
-        return GetBuiltinElementType(id, arguments);
+        return block ? ExprTypes{block->ReturnType} : GetBuiltinTypes(id, arguments, withElement);
     }
     bool IsBuiltin(int64_t id) override { return IsBuiltinFunction(id); }
     bool TakesReference(int64_t id, int argument) override {
@@ -74,9 +71,12 @@ class ScriptNames : public ExpressionNames {
     }
     bool CallScriptFunction(int64_t id, const Arguments& arguments, ExprValue& result) override {
         const ScriptBlock* block = FindBlock(id);
+        if (!block && !MayScriptHandle(BytesOfAStep)) return false;
         result = block && ScriptRuntime.context ? CallBlock(*block, arguments) : CallBuiltinFunction(id, arguments);
         return result.type != Type::Undefined;
     }
+
+    bool MayHandle(size_t bytes) override { return MayScriptHandle(bytes); }
 
     Unit* FindUnit(int64_t uid) override { return uid ? FindUnitByUID(uint32_t(uid)) : nullptr; }
     Unit* FindUnitByName(std::string_view name) override { return FindCityUnitByName(std::string(name).c_str()); }

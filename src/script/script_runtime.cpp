@@ -15,6 +15,8 @@ namespace {
 constexpr int MostCallsOfAStatement = 1'000'000;  // each round of a loop is one
 constexpr int MostCallsInAPass = 10 * MostCallsOfAStatement;
 constexpr int DeepestCall = 200;
+constexpr ptrdiff_t MostStackBytes = 4 << 20;  // a call may stand deep in an expression, and the next one again
+constexpr size_t MostBytesInAPass = size_t{512} << 20;
 constexpr size_t MostRearmedInAPass = 1000;  // an ON EACH may cause its own event
 
 // Slots for the variables of a call. They go with it, unless a statement was left waiting that may name them.
@@ -161,7 +163,10 @@ ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
         context.Current.statement = next++;
         ScriptStatement& statement = *context.Current.statement;
         if (statement.IsDead() || !context.Applies(statement)) continue;
-        if (ScriptRuntime.callDepth == 0) RenewCalls();
+        if (ScriptRuntime.callDepth == 0) {
+            if (ScriptRuntime.callsLeftInPass <= 0) break;  // the rest waits for the next pass
+            RenewCalls();
+        }
         ScriptFlow flow = Step(statement, context);
         if (flow.kind == ScriptFlow::Next) continue;
         std::for_each(next, statements.end(), [](ScriptStatement& following) { following.Reset(); });
@@ -170,11 +175,15 @@ ScriptFlow RunStatements(StatementList& statements, ScriptContext& context) {
     return {};
 }
 
+const char* StackPlace() { return static_cast<const char*>(__builtin_frame_address(0)); }
+
 bool MayCall(const ScriptBlock& block) {
     if (AreScriptCallsUsedUp()) return false;
     ScriptRuntime.callsLeftInPass--;
-    if (--ScriptRuntime.callsLeft > 0 && ScriptRuntime.callDepth < DeepestCall) return true;
+    const bool hasStack = ScriptRuntime.stackStart - StackPlace() < MostStackBytes;
+    if (--ScriptRuntime.callsLeft > 0 && ScriptRuntime.callDepth < DeepestCall && hasStack) return true;
     ScriptRuntime.callsLeft = 0;  // the whole statement ends here
+    ScriptRuntime.context->TimesCutShort++;
     LogWarning("The script of player %d doesn't come to an end in the block %s, and is cut short\n", GetScriptPlayer(),
                block.Name.c_str());
     return false;
@@ -199,13 +208,18 @@ ScriptScope::ScriptScope(ScriptContext& context)
     : m_context(context), m_outer(std::exchange(ScriptRuntime.context, &context)) {
     if (!m_outer) {
         ScriptRuntime.callsLeftInPass = MostCallsInAPass;
+        ScriptRuntime.bytesLeftInPass = MostBytesInAPass;
+        ScriptRuntime.stackStart = StackPlace();
         RenewCalls();
     }
     context.Activity++;
 }
 
 ScriptScope::~ScriptScope() {
-    if (--m_context.Activity == 0) m_context.SendStateChanges();
+    if (--m_context.Activity == 0) {
+        m_context.EndIfHopeless();
+        m_context.SendStateChanges();
+    }
     ScriptRuntime.context = m_outer;
     // Behind the news of the script, so that the pause can't come before the statement that asked for it.
     if (!m_outer && std::exchange(ScriptRuntime.pauseWanted, false)) RequestPause(false);
@@ -236,7 +250,9 @@ ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgume
     AddBlockVariables(variables, block, arguments);
 
     StatementList statements = block.Statements;
-    ForEachNode(statements, [&](ExprNode& node) { variables.Bind(node, block.VariableBase); });
+    size_t steps = 0;
+    ForEachNode(statements, [&](ExprNode& node) { variables.Bind(node, block.VariableBase), steps++; });
+    if (!MayScriptHandle(steps * BytesOfAStep)) return {};
     for (ScriptStatement& statement : statements) {
         statement.ForAI = caller.ForAI;
         statement.ForPlayer = caller.ForPlayer;
@@ -255,6 +271,24 @@ ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgume
     return flow;
 }
 
+bool MayScriptHandle(size_t bytes) {
+    ScriptContext* context = ScriptRuntime.context;
+    if (!context) return true;  // while it is read, its file sets the measure
+    if (bytes < ScriptRuntime.bytesLeftInPass) {
+        ScriptRuntime.bytesLeftInPass -= bytes;
+        context->BytesHandled += bytes;
+        return true;
+    }
+    if (ScriptRuntime.bytesLeftInPass > 0) {
+        LogWarning("The script of player %d handles more than %d MB of texts and sets at once, and is cut short\n",
+                   GetScriptPlayer(), int(MostBytesInAPass >> 20));
+        context->TimesCutShort++;
+    }
+    ScriptRuntime.callsLeft = ScriptRuntime.callsLeftInPass = 0;
+    ScriptRuntime.bytesLeftInPass = 0;  // who sees this keeps the old value
+    return false;
+}
+
 // ---- Variables ----
 
 ScriptVariable* FindScriptVariable(int64_t id) {
@@ -270,6 +304,7 @@ void MarkScriptVariableChanged(int64_t id) {
 }
 
 void AssignScriptVariable(int64_t id, ExprValue value) {
+    if (ScriptRuntime.bytesLeftInPass == 0) return;  // it was cut short
     if (ScriptVariable* variable = FindScriptVariable(id)) variable->Assign(std::move(value));
     MarkScriptVariableChanged(id);
 }
@@ -279,6 +314,7 @@ void AssignScriptVariable(int64_t id, const ExprNode& expression) {
     if (!IsChangeOfSet(expression, id)) return AssignScriptVariable(id, expression.Evaluate());
     const bool inFront = GetVariableId(expression.left.get()) != id;
     ExprValue others = (inFront ? expression.left : expression.right)->EvaluateSet();
+    if (ScriptRuntime.bytesLeftInPass == 0) return;
     ExprValue& set = FindScriptVariable(id)->Value;
     if (expression.op == ExprOperator::Add) {
         const auto had = std::ssize(set.elements);

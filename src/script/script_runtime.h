@@ -22,6 +22,8 @@ struct ScriptRuntimeState {
     int32_t callsLeft = 0;  // to the statement that runs at the top of its script
     int32_t callsLeftInPass = 0;
     int32_t callDepth = 0;
+    const char* stackStart = nullptr;  // of the outermost script
+    size_t bytesLeftInPass = 0;        // of texts and sets that may be made or looked through
 };
 extern thread_local ScriptRuntimeState ScriptRuntime;
 
@@ -84,6 +86,9 @@ struct BlockCaller {
 ScriptFlow CallScriptBlock(const ScriptBlock& block, std::span<const BlockArgument> arguments,
                            const BlockCaller& caller);
 inline bool AreScriptCallsUsedUp() { return ScriptRuntime.callsLeft <= 0; }
+// What the expression engine asks with MayHandle. False ends the pass of the script.
+constexpr size_t BytesOfAStep = ExpressionNames::BytesOfAStep;
+bool MayScriptHandle(size_t bytes);
 
 void AssignScriptVariable(int64_t id, const ExprNode& expression);
 void AssignScriptVariable(int64_t id, ExprValue value);

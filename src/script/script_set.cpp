@@ -1,8 +1,11 @@
 #include "script/script_set.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
+
+#include "script/script_runtime.h"
 
 namespace {
 
@@ -15,26 +18,21 @@ bool GoTogether(const ExprValue& a, const ExprValue& b) {
     return a.elementType == b.elementType || a.elements.empty() || b.elements.empty();
 }
 
-// Answers SetContains for many elements. Units and whole numbers, of which large sets consist, are looked up; others
-// are equal within a tolerance, and compared one by one.
+// Answers SetContains for many elements. Exact ones are looked up, others compared one by one.
 class SetLookup {
   public:
     SetLookup(const ExprValue& set, bool tolerant) : m_set(set), m_tolerant(tolerant) {
         for (const ExprValue& element : set.elements) Note(element);
     }
     void Note(const ExprValue& element) {
-        if (IsExact()) m_numbers.insert(element.integer);
+        if (m_set.HasExactElements()) m_numbers.insert(element.integer);
     }
     bool Has(const ExprValue& element) const {
-        return IsExact() ? m_numbers.contains(element.ConvertTo(m_set.elementType).integer)
-                         : SetContains(m_set, element, m_tolerant);
+        return m_set.HasExactElements() ? m_numbers.contains(element.ConvertTo(m_set.elementType).integer)
+                                        : SetContains(m_set, element, m_tolerant);
     }
 
   private:
-    bool IsExact() const {
-        return m_set.elementType == ScriptVariableType::Int || m_set.elementType == ScriptVariableType::Unit;
-    }
-
     const ExprValue& m_set;
     const bool m_tolerant;
     std::unordered_set<int64_t> m_numbers;
@@ -56,10 +54,23 @@ void AppendToSet(ExprValue& set, ExprValue element) {
 }
 
 bool SetContains(const ExprValue& set, const ExprValue& element, bool tolerant) {
+    if (!MayScriptHandle(set.elements.size() * BytesOfAStep)) return false;
     return std::ranges::any_of(set.elements, EqualTo(element.ConvertTo(set.elementType), tolerant));
 }
 
 void RemoveFromSet(ExprValue& set, const ExprValue& others, bool firstOnly) {
+    if (set.HasExactElements()) {
+        std::unordered_map<int64_t, size_t> unwanted;
+        for (const ExprValue& other : others.elements) unwanted[other.ConvertTo(set.elementType).integer]++;
+        std::erase_if(set.elements, [&](const ExprValue& element) {
+            const auto found = unwanted.find(element.integer);
+            if (found == unwanted.end() || found->second == 0) return false;
+            if (firstOnly) found->second--;
+            return true;
+        });
+        return;
+    }
+    if (!MayScriptHandle(set.elements.size() * others.elements.size() * BytesOfAStep)) return;
     for (const ExprValue& other : others.elements) {
         const ExprValue unwanted = other.ConvertTo(set.elementType);
         auto isUnwanted = EqualTo(unwanted, false);

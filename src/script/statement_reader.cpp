@@ -404,6 +404,7 @@ bool ScriptReader::ReadAssignment(ScriptStatement& statement, std::unique_ptr<Ex
     }
     if (sign->op != ExprOperator::Operand)
         value = std::make_unique<ExprNode>(sign->op, target->Clone(), std::move(value));
+    if (value->IsTooDeep()) Error("%s\n", TooDeepExpression);
     statement.Subject = ScriptValue::OfExpression(std::move(target));
     statement.Params.push_back(ScriptValue::OfExpression(std::move(value)));
     return true;

@@ -73,6 +73,9 @@ ExprValue* SetVariable(Call call) {
 }
 void MarkChanged(Call call) { MarkScriptVariableChanged(GetVariableId(call.Node(0))); }
 
+// Its elements are moved in their place, which costs little, but not nothing.
+bool MayMoveElements(const ExprValue& set) { return MayScriptHandle(set.elements.size() * 2); }
+
 size_t SizeOf(Call call) {
     if (const ExprValue* set = SetVariable(call)) return set->elements.size();
     return FindScriptVariable(GetVariableId(call.Node(0))) ? 0 : call.List(0).size();
@@ -90,7 +93,7 @@ Result Element(Call call) {
                                                                                      : 0;
     if (index < 0 || index >= size) return {};
     ExprValue element = set->elements[index];
-    if (Delete) {
+    if (Delete && MayMoveElements(*set)) {
         set->elements.erase(set->elements.begin() + index);
         MarkChanged(call);
     }
@@ -99,7 +102,7 @@ Result Element(Call call) {
 
 Result Shuffle(Call call) {
     ExprValue* set = SetVariable(call);
-    if (!set) return 0;
+    if (!set || !MayMoveElements(*set)) return 0;
     std::ranges::shuffle(set->elements, GetRandomEngine());
     MarkChanged(call);
     return set->elements.size();

@@ -1,6 +1,5 @@
 #include "session/game_end.h"
 
-#include <algorithm>
 #include <bit>
 #include <ctime>
 
@@ -148,10 +147,4 @@ void EndGameAndSaveReplay() {
 
 void RunPendingTicks() {
     while (CanAdvanceReferenceWorld()) StepReferenceTick();
-}
-
-void CatchUpWithHeadWorld() {
-    if (headWorld && !IsNetworkGame() && !Session.PauseBarrierActive)
-        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, headWorld->tick);
-    RunPendingTicks();
 }

@@ -19,5 +19,4 @@ bool IsLastHumanPlayer();
 bool AreAllPlayersAllied(bool singleSideCounts);
 void LeaveNetworkGameOnClose();  // the window is being closed
 void ShowNetworkLeaveMessage();
-void RunPendingTicks();       // the reference world goes as far as it may
-void CatchUpWithHeadWorld();  // while that one rests: then the shown world has the player's last orders
+void RunPendingTicks();  // the reference world goes as far as it may

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/clock.h"
+#include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "graph/sound.h"
 #include "net/messages/departure.h"
@@ -50,6 +51,23 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
         HeadWorldScope scope;
         CompletePauseIfConfirmed();
     }
+}
+
+void NumberNamesake(NetPeer& newcomer) {
+    constexpr size_t LongestName = 240;
+    auto withoutBlanks = [](std::string name) {
+        std::erase(name, ' ');
+        return name;
+    };
+    auto isTaken = [&](const std::string& name) {
+        const auto isNamesake = [&](const NetPeer& peer) {
+            return peer.steamId != newcomer.steamId && EqualNoCase(withoutBlanks(peer.name), withoutBlanks(name));
+        };
+        return std::ranges::any_of(Session.connectedPeers, isNamesake) ||
+               std::ranges::any_of(Session.leftPeers, isNamesake);
+    };
+    const std::string name(CutText(newcomer.name, LongestName));
+    for (int i = 2; isTaken(newcomer.name); i++) newcomer.name = name + " (" + std::to_string(i) + ")";
 }
 
 void GiveSlotToHuman(int slot, const char* name) {

@@ -444,6 +444,12 @@ void FollowHeadWorld() {
         WorldIsFree.Await(std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now()));
 }
 
+// What had to wait for the end of a batch.
+static void TakeUpWhatWaited() {
+    RunWaitingRequests();
+    for (int64_t tick : std::exchange(Reference.unthought, {})) LetComputersThink(tick);
+}
+
 void StepReferenceWorld() {
     int32_t turn = MainTurn;
     if (!StepHandoff.compare_exchange_strong(turn, MainSteps) && SimulationThreadRunning) return;
@@ -454,8 +460,7 @@ void StepReferenceWorld() {
     }
     const PlanWorldHold plans;
     FrameUiTick = UITick;
-    RunWaitingRequests();
-    for (int64_t tick : std::exchange(Reference.unthought, {})) LetComputersThink(tick);
+    TakeUpWhatWaited();
     int planned = AdvanceReferenceWorld();
     MeetHeadWorld();
     UpdatePlans();
@@ -469,6 +474,17 @@ void StepReferenceWorld() {
     UpdateOffers();
     FreeWorlds();
     if (StrategyAICycle.running) StrategyAICycle.BeginAnyway();
+}
+
+void CatchUpWithHeadWorld() {
+    std::optional<AIHold> thinkers;
+    do thinkers.emplace(AIHold::ForStep);
+    while (!*thinkers);
+    const PlanWorldHold plans;
+    TakeUpWhatWaited();
+    if (headWorld && !IsNetworkGame() && !Session.PauseBarrierActive)
+        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, headWorld->tick);
+    while (CanAdvanceReferenceWorld() && !referenceWorld->gameOver) RunReferenceTick();
 }
 
 bool GetAchievedSpeedRatio(SimulationSpeed& speed) {

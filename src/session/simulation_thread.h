@@ -18,6 +18,9 @@ extern std::atomic<bool> SimulationThreadRunning;
 void RunHeadWorldBatch();   // steps the head world while it may run ahead
 void StepReferenceWorld();  // main thread, once in each frame of a game; does nothing while it isn't its turn
 
+// Main thread, while the head world rests: then the reference world has the player's last orders too.
+void CatchUpWithHeadWorld();
+
 // Main thread, when it comes while a batch is going on: in a fast game the reference world follows the head world.
 void FollowHeadWorld();
 bool MayFollowBatch();

@@ -51,13 +51,14 @@ void InitSavedFileEntry(SavedFileEntry& entry, const std::string& path, bool tex
 void MarkSavedEntryDeleted(SavedFileEntry& entry) {
     entry.deleted = true;
     FileStruct file;
-    if (!file.Open(entry.path.c_str(), "r+b")) return;
-    if (entry.textFile) {
-        file.Write(DeletedMark, strlen(DeletedMark));
-    } else {
-        constexpr char NoName[BinaryNameBytes] = {};
-        file.Write(NoName, sizeof NoName);
-    }
+    if (!file.OpenLayer(entry.path.c_str(), {LayerChoice::User, {}})) return;
+    std::string bytes(size_t(file.Size()), '\0');
+    file.Read(bytes.data(), bytes.size());
+    const std::string mark = entry.textFile ? DeletedMark : std::string(BinaryNameBytes, '\0');
+    bytes.replace(0, mark.size(), mark);
+    // In the old one's place: that may be a link to somebody's letters.
+    file.Open(entry.path.c_str(), "wb", true);
+    file.Write(bytes.data(), bytes.size());
     file.Close();
 }
 

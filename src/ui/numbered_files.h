@@ -19,6 +19,6 @@ struct SavedFileEntry {
 // Without deleted and unreadable ones.
 std::vector<SavedFileEntry> ListNumberedFiles(const char* prefix, const char* suffix, bool textFile);
 void InitSavedFileEntry(SavedFileEntry& entry, const std::string& path, bool textFile);
-void MarkSavedEntryDeleted(SavedFileEntry& entry);
+void MarkSavedEntryDeleted(SavedFileEntry& entry);  // writes, which may fail
 // The first number whose file doesn't exist, or -1.
 int FindFreeNumberedFile(const char* prefix, const char* suffix);

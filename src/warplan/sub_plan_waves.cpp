@@ -5,6 +5,7 @@
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
+#include "seams/turns.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
@@ -79,6 +80,7 @@ class Unwanted {
 
 // The other strikes of the unit stay as they are timed.
 void DropOrdersAgainst(const Unwanted& targets, Unit& unit, int planType) {
+    const AIHold thinkers(AIHold::ForReading);  // they read the list too
     OrderList left = GetLatestOrders(unit);
     auto leadsThere = [&](const UnitOrder& order) {
         if (order.kind == otGoto) return targets.HasWithin(unit.Type->OccupationRadius, order.point);

@@ -15,6 +15,10 @@ OutlineEditor MapOutlineEditor;
 static SvgImage ParseOutlines(const char* name, float& mapWidth) {
     std::optional<SvgImage> image = ParseSvgFile(name);
     if (!image) FatalError("File not found: %s\n", name);
+    constexpr size_t MostPaths = 50'000;  // each is compared with all others
+    size_t paths = 0;
+    for (const SvgShape& shape : image->shapes) paths += shape.paths.size();
+    if (paths > MostPaths) FatalError("%s has more than %d outlines\n", name, int(MostPaths));
     if (mapWidth <= 0) mapWidth = image->height * 2;
     return std::move(*image);
 }

@@ -3,7 +3,7 @@
 #include "ai/map/places.h"
 #include "ai/map/points.h"
 #include "seams/places.h"
-#include "world/small_map.h"
+#include "small_map.h"
 
 namespace {
 

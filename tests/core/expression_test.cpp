@@ -37,8 +37,7 @@ class TestNames : public ExpressionNames {
     ScriptVariableType GetElementType(int64_t id) override { return values[id].elementType; }
     ExprValue GetVariable(int64_t id) override { return values[id]; }
     bool IsDynamic(int64_t id) override { return id == 2; }
-    ScriptVariableType GetCallResultType(int64_t, const Arguments&) override { return ScriptVariableType::Int; }
-    ScriptVariableType GetCallElementType(int64_t, const Arguments&) override { return ScriptVariableType::Undefined; }
+    ExprTypes GetCallTypes(int64_t, const Arguments&, bool) override { return {ScriptVariableType::Int}; }
     bool IsBuiltin(int64_t) override { return true; }
     bool TakesReference(int64_t, int) override { return false; }
     bool CallScriptFunction(int64_t, const Arguments& arguments, ExprValue& result) override {
@@ -48,6 +47,7 @@ class TestNames : public ExpressionNames {
         result = ExprValue::OfInt(sum);
         return true;
     }
+    bool MayHandle(size_t) override { return true; }
     Unit* FindUnit(int64_t) override { return nullptr; }
     Unit* FindUnitByName(std::string_view) override { return nullptr; }
     Unit* FindUnitAt(Vec2) override { return nullptr; }
@@ -129,8 +129,39 @@ TEST(Expression, EndsWhereItsTextEnds) {
                   c.rest ? c.rest : std::string_view(c.text).substr(0, std::string(c.text).find(' ')))
             << c.text;
     }
-    EXPECT_EQ(Read(std::string(100000, '(').append("1")), nullptr);
-    EXPECT_EQ(Read(std::string(100000, '-').append("1")), nullptr);
+}
+
+TEST(Expression, HostileOnesAreTooDeepAndOthersSurviveASave) {
+    TestNames names;
+    auto repeat = [](const std::string& text, int times) {
+        std::string all;
+        for (int i = 0; i < times; i++) all += text;
+        return all;
+    };
+    constexpr int Many = 300'000;
+    for (const std::string& hostile :
+         {repeat("(", Many) + "1", repeat("-", Many) + "1", repeat("{", Many), "a" + repeat("+a", Many),
+          repeat("a+(", Many) + "a", "1" + repeat("*a", Many), repeat("SUM(", Many), "a" + repeat("&&a", Many)}) {
+        SCOPED_TRACE(hostile.substr(0, 8));
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(Read(hostile));
+        Parser file = Parser::FromText("IF " + hostile + " ignored ENDIF after", "definitions");
+        file.SkipConditionals();
+        EXPECT_EQ(file.ReadWord(), "after");
+        testing::internal::GetCapturedStderr();
+    }
+    for (const std::string& deep :
+         {"a" + repeat("+a", DeepestExpression - 1), repeat("-(", 299) + "a" + repeat(")", 299)}) {
+        auto node = Read(deep);
+        ASSERT_TRUE(node);
+        auto again = Read(node->Text());
+        ASSERT_TRUE(again);
+        BitStream stream;
+        again->WriteBits(stream);
+        ExprNode carried;
+        ASSERT_TRUE(carried.ReadBits(stream));
+        EXPECT_EQ(carried.EvaluateInt(), node->EvaluateInt());
+    }
 }
 
 TEST(Expression, FoldsWhatItIsToldTo) {

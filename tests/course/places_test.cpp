@@ -6,7 +6,7 @@
 #include "core/random.h"
 #include "known_course.h"
 #include "own_process.h"
-#include "world/small_map.h"
+#include "small_map.h"
 
 namespace {
 

@@ -58,7 +58,7 @@ TEST(SvgTest, DrawsHolesStrokesAndOpacity) {
         "viewBox='0 0 100 50' width='200' height='100'");
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 200);
-    Pixels pixels = RasterizeSvg(*image, 100, 50);
+    Pixels pixels = RasterizeSvg(*image, 100, 50).value();
     EXPECT_EQ(pixels.At(2, 2)[0], 255);
     EXPECT_EQ(pixels.At(2, 2)[3], 255);
     EXPECT_EQ(pixels.At(10, 10)[3], 0) << "a hole";
@@ -76,8 +76,34 @@ TEST(SvgTest, LeavesOutWhatLiesBeyondAllMeasure) {
         "<path d='M-9 0L9 1e-37L0 9Z' transform='scale(3e38 1) scale(9 1)'/>"
         "<path d='M0 0H9V9' fill='none' stroke='red' stroke-width='3e38' transform='scale(9)'/>");
     ASSERT_TRUE(image);
-    EXPECT_THAT(RasterizeSvg(*image, 10, 10).data, testing::Each(0));
+    EXPECT_THAT(RasterizeSvg(*image, 10, 10)->data, testing::Each(0));
     EXPECT_FALSE(Parse("", "width='1e30' height='1'"));
+}
+
+// Files of a few kilobytes that would take gigabytes or hours.
+TEST(SvgTest, HostileDrawingsAreRefused) {
+    auto repeat = [](const std::string& text, int times) {
+        std::string all;
+        for (int i = 0; i < times; i++) all += text;
+        return all;
+    };
+    const struct {
+        const char* what;
+        std::string body;
+        int width, height;
+    } cases[] = {
+        {"many points", "<rect width='9' height='9'/>", 16384, 8000},
+        {"thick strokes", "<path d='M0 0" + repeat("L4000 0L0 4000", 20000) + "Z' stroke='red' stroke-width='3000'/>",
+         4000, 4000},
+        {"one over the other", repeat("<rect width='100%' height='100%'/>", 5000), 4000, 4000},
+        {"to and fro", "<path fill-rule='evenodd' d='M0 0" + repeat("H9999V4000H0V0", 20000) + "Z'/>", 4000, 4000},
+    };
+    for (const auto& [what, body, width, height] : cases) {
+        const std::string head = "width='" + std::to_string(width) + "' height='" + std::to_string(height) + "'";
+        auto image = Parse(body, head);
+        ASSERT_TRUE(image) << what;
+        EXPECT_FALSE(RasterizeSvg(*image, width, height)) << what;
+    }
 }
 
 TEST(SvgTest, RefusesWhatIsNoPicture) {

@@ -281,6 +281,18 @@ TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {
     Click({2800, 95});
     game.RunTicks(20);
     game.Screenshot("research");
+    ClickAlong({250, 300}, {250, 1600}, [&] {
+        return hud.research.hovered && hud.research.hovered->name == "Type_Weapons";  // higher than the screen
+    });
+    const auto findFirstRow = [&] {
+        const Vec2 place = FindAlong({2020, 300}, {2020, 1600}, [&] { return hud.research.hovered; });
+        return std::pair(hud.research.hovered, place.y);
+    };
+    const auto firstRow = findFirstRow();
+    game.MoveMouse(OnScreen({2020, firstRow.second}));
+    game.Do("click --repeat 5 --delay 50 5");
+    game.Frames(10);
+    EXPECT_NE(findFirstRow(), firstRow) << "the wheel scrolls the tree";
     ASSERT_EQ(OwnState().CurrentResearch.size(), 1u);
     EXPECT_EQ(OwnState().CurrentResearch.front(), chosen);
     EXPECT_GT(OwnState().APValue[2], 2 * OwnState().APValue[0]);

@@ -347,6 +347,7 @@ TEST_F(PeerRequests, ANewHostIsAskedOnceForWhatTheOldOneLeftUnanswered) {
     Receive(Encode(PauseBegins{1, false, 900}), WireHost);
     for (int hosts = 0; hosts < 2; hosts++) {
         Session.newHostAwaited = true;
+        UITick += 400;  // while no host hears it, a request never counts as refused
         Receive(Encode(Rollback{MakeTickKey(referenceWorld->tick, false)}), WireHost);
         auto timesAsked = [&](size_t request) { return std::ranges::count(asked, asked[request]); };
         EXPECT_EQ(timesAsked(0), 1);

@@ -8,8 +8,8 @@ using Players = std::initializer_list<RemotePlayer*>;
 // Anna hosts and leads side 0, Ben leads side 1.
 class NetworkGame : public testing::Test {
   protected:
-    void MeetInTheRoom(const char* join = "join") {
-        anna.Ask("host");
+    void MeetInTheRoom(const char* join = "join", const char* host = "host") {
+        anna.Ask(host);
         anna.Ask("side 0");
         ben.Ask(join);
         ASSERT_TRUE(ben.Comes("sides", "0:Anna+"));
@@ -118,6 +118,26 @@ TEST_F(NetworkGame, ARoomThatItsHostLeavesClosesWithAWord) {
     ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
     anna.Ask("leave");
     EXPECT_EQ(ben.Ask("stay"), "This room is no longer open.");
+}
+
+TEST_F(NetworkGame, ATournamentMatchCountsAlsoWhenTheLoserIsNeverSeenAgain) {
+    const std::string cup = "ID=5;name=Cup;map=Maps/middle_sea.txt;players=2";
+    for (RemotePlayer* player : {&anna, &ben}) player->Ask("register " + cup);
+    ASSERT_TRUE(anna.Comes("bracket", "Anna Ben"));
+    ASSERT_TRUE(ben.Comes("bracket", "Ben Anna"));
+    ASSERT_NO_FATAL_FAILURE(MeetInTheRoom("join", "host_match"));
+    ASSERT_NO_FATAL_FAILURE(Start({&anna, &ben}, false));
+    EXPECT_TRUE(anna.Comes("witnesses", "2"));
+    ASSERT_TRUE(Eventually([&] {
+        for (RemotePlayer* player : {&anna, &ben}) player->Ask("resume");
+        return anna.Number("tick") > 20;
+    }));
+    ben.Ask("surrender");
+    ASSERT_TRUE(anna.Comes("over", "1"));
+    ben.Kill();
+    RemotePlayer umpire("Umpire");
+    umpire.Ask("follow " + cup);
+    EXPECT_TRUE(umpire.Comes("bracket", "Anna* Ben-"));
 }
 
 TEST_F(NetworkGame, TheGameOutlivesRubbishAndItsHost) {

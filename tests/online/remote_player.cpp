@@ -124,6 +124,14 @@ std::string Room(Words) {
     return std::to_string(room.NumPlayers) + (room.Status == LobbyInGame ? "+" : "");
 }
 
+// Whose accounts tell of a first match, as far as this program has heard.
+int CountWitnesses() {
+    int count = 0;
+    for (const RankedAccount& account : GetOnlineRanking(TournamentStatistic))
+        count += GetOnlineUserData(account.id, TournamentStateKey).value_or("").find("_1=") != std::string::npos;
+    return count;
+}
+
 // Who has registered, as their own programs tell it, with a minus for those who have lost and a
 // star for the champion.
 std::string Bracket(Words) {
@@ -327,6 +335,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"host_match", HostMatch},
     {"register", Register},
     {"bracket", Bracket},
+    {"witnesses", Tells(CountWitnesses)},
     {"hide", Tells([] { return std::system("xdotool search --name 'Global War' windowunmap --sync"); })},
     {"room", Room},
     {"follow", Follow},

@@ -5,6 +5,7 @@
 #include "net/messages/room.h"
 #include "online/hosted_game.h"
 #include "online/room_messages.h"
+#include "online/tournament.h"
 #include "remote_wire.h"
 
 namespace {
@@ -33,6 +34,41 @@ TEST_F(RoomRules, WhoseRatingIsTooLowGetsNoNation) {
         Guest().baseRating = rating;
         Receive(Encode(SeatWish{WirePeer, 2}), WirePeer);
         EXPECT_EQ(Guest().slot, slot) << rating;
+    }
+}
+
+TEST_F(RoomRules, ATournamentMatchIsPlayedByThoseWhoMayMeetInIt) {
+    CurrentTournament = ParseTournamentDescription("ID=7;players=4");
+    auto& slots = CurrentTournament->slots;
+    for (int i = 0; i < 4; i++) slots[i].playerId = std::to_string(i);
+    slots[2].matches = slots[3].matches = {{"2_1", 1, {{2, 900}, {3, 10}}}};
+    Session.sessionState = InGameRoom;
+    const struct {
+        const char *host, *guest;
+        bool may;
+    } pairs[] = {{"0", "1", true}, {"0", "2", false}, {"2", "3", false}, {"0", "stranger", false}};
+    for (const auto& [host, guest, may] : pairs) {
+        GetSessionSetup().TournamentId = host;
+        Guest().slot = -1;
+        Guest().accountId = guest;
+        Receive(Encode(SeatWish{WirePeer, 2}), WirePeer);
+        EXPECT_EQ(Guest().slot, may ? 2 : -1) << guest;
+    }
+    ReleaseTournament();
+}
+
+TEST_F(RoomRules, NobodyPassesForAnotherByHisName) {
+    FindConnectedPeer(WireHost)->name = "Anna";
+    GetSessionSetup().AllowObservers = true;
+    NetPeer eve = Guest();
+    eve.name = "\u202E Anna\u200B";
+    const std::pair<SessionState, BitStream> wishes[] = {{InGameRoom, Encode(JoinWish{{eve}})},
+                                                         {InGame, Encode(RejoinWish{{eve}})}};
+    for (const auto& [state, wish] : wishes) {
+        std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
+        Session.sessionState = state;
+        Receive(wish, WirePeer);
+        EXPECT_EQ(Guest().name, " Anna (2)");
     }
 }
 

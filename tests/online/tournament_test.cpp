@@ -148,8 +148,35 @@ TEST_F(TournamentPlay, AMatchStandsWhileOnlyOneOfItsPlayersIsHeardFrom) {
     EXPECT_TRUE(As(0).slots[0].inProgress) << "a game alone doesn't decide it";
 
     TestFolders::Put(AccountFile(1), winnerAfter);
+    const std::string loserAfter = TestFolders::Text(AccountFile(0));
     TestFolders::Put(AccountFile(0), loserBefore);
-    EXPECT_TRUE(LostNewestMatch(As(2), 0)) << "the others learn it from the winner";
+    EXPECT_FALSE(LostNewestMatch(As(2), 0)) << "the winner alone says so";
+    TestFolders::Put(AccountFile(0), loserAfter);
+    EXPECT_TRUE(LostNewestMatch(As(2), 0)) << "it is enough that the loser has begun it";
+}
+
+TEST_F(TournamentPlay, NobodyWinsByWhatHeAloneWrites) {
+    Register(4);
+    Play(1, 0);
+    const std::string& eve = ids[3];
+    auto match = [&](const std::string& name, int loser) { return name + "=2;" + eve + "=900;" + ids[loser] + "=10;"; };
+    const std::string claims[] = {
+        "=2;in_progress=0;" + match(eve + "_2", 1) + match(eve + "_1", 2),     // against those who know nothing of it
+        "=2;in_progress=0;" + match(eve + "_2", 1) + match(ids[0] + "_1", 0),  // in the place of one who was there
+        "=2;in_progress=0;" + eve + "_2=1;" + eve + "=0;" + eve + "_1=1;" + eve + "=0;",  // against nobody
+    };
+    for (const std::string& claim : claims) {
+        SCOPED_TRACE(claim);
+        As(3);
+        SetTournamentState("7" + claim + "updated=2030/01/02 03:04");
+        for (int player : {0, 2}) {
+            const Tournament& seen = As(player);
+            EXPECT_EQ(FindTournamentChampion(seen), -1);
+            EXPECT_EQ(seen.slots[3].MatchCount(), 0);
+            EXPECT_FALSE(LostNewestMatch(seen, 1));
+            EXPECT_FALSE(LostNewestMatch(seen, 2));
+        }
+    }
 }
 
 TEST_F(TournamentPlay, NobodyIsThrownOutByWhatAnotherWrites) {
@@ -181,9 +208,7 @@ TEST_F(TournamentPlay, AMatchIsForgottenWhenTheOpponentHasGoneOnWithoutIt) {
 TEST_F(TournamentPlay, WhoWinsTheLastRoundWinsAlsoWhenHisAccountLacksAnEarlierOne) {
     Register(4);
     Play(1, 0);
-    As(2);  // got through the first round without a game, and his program hadn't heard of it
-    SetTournamentState("7=1;in_progress=0;" + ids[1] + "_2=2;" + ids[2] + "=900;" + ids[1] +
-                       "=10;updated=" + FormatTournamentDate(std::time(nullptr), false));
+    Play(2, 1);  // he got through the first round without a game, and his program hadn't heard of it
     EXPECT_EQ(FindTournamentChampion(As(0)), 2);
     EXPECT_TRUE(LostNewestMatch(As(0), 1));
     EXPECT_FALSE(IsSlotStillInTournament(As(2), 2));

@@ -79,6 +79,18 @@ TEST(AccountStore, TellsOnlyWhatIsNewerThanTheOtherKnows) {
     EXPECT_EQ(annas.Export(bens.ListVersions()).size(), 1u);
 }
 
+TEST(AccountStore, KnowsTheAccountsThatPlayersHaveInTheirFolders) {
+    std::string account =
+        "0020F4CD0C5D50920E38C547618AA65CC6BD5AF5D9ECAC0DBF2F8EE437ED0AA3322500407A86BD24DD9AA6BF6169C196CB94A814DDF748"
+        "5A140F2802FBC3AE48737A7492659464886EFA797669E163D2451D0A82E4678A4977D2D6D48068BCAC42DA950600160000000000000007"
+        "0004416E6E610000000000000000";
+    HexDecodeInPlace(account);
+    TestFolders folders;
+    AccountStore store(folders.User(), Identity::Generate());
+    ASSERT_TRUE(store.Import(account));
+    EXPECT_EQ(store.Find("F4CD0C5D50920E38C547618A")->name, "Anna");
+}
+
 TEST(AccountStore, RefusesChangedCutAndOutdatedAccounts) {
     TestFolders folders;
     AccountStore annas(folders.User() + "a", Identity::Generate()), bens(folders.User() + "b", Identity::Generate());

@@ -213,6 +213,26 @@ TEST_F(Lobby, NobodyDrawsTheOthersAwayByWhatHeSays) {
     EXPECT_FALSE(owner->IsLost());
 }
 
+TEST_F(Lobby, NobodyIsCountedInAnothersLobbyByWordsThatWerePutIntoHisMouth) {
+    const LobbyListing annas = Find();
+    const auto member = Join(ben, annas);
+    const Identity eve = Identity::Generate();
+    LobbyListing eves = annas;
+    eves.ownerKey = eve.PublicKey();
+    constexpr size_t SignatureBytes = 64;
+    std::string claim = AdvertiseMember("", eves.lobbyId, eves.ownerKey, ben);
+    claim.resize(claim.size() - SignatureBytes);
+    // She has the others' question go on with her claim, and passes Ben's answer on behind it.
+    const LanBeacon liar(LanService::Lobbies, [&](std::string_view wish) {
+        const std::string answer = AdvertiseMember(std::string(wish) + claim, annas.lobbyId, annas.ownerKey, ben);
+        return std::vector{AdvertiseLobby(wish, eves, eve).at(0), claim + answer};
+    });
+    std::vector<LobbyListing> found;
+    ASSERT_TRUE(Eventually([&] { return (found = SearchLanLobbies()).size() == 2; }));
+    for (const LobbyListing& lobby : found)
+        EXPECT_EQ(lobby.members.contains(ben.PublicKey()), lobby.ownerKey == annas.ownerKey);
+}
+
 TEST_F(Lobby, AMemberWhoIsRemovedOrReplacedDoesNotTakeItOver) {
     LobbyListing listing = Find();
     auto stale = Join(ben, listing), fresh = Join(ben, listing);
@@ -241,7 +261,8 @@ TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
     const Attack attacks[] = {
         {1, std::string(20000, 'x')},
         {1, "\xff"},
-        {1, std::string(4, '\0') + std::string(20, '\xff')},  // returns, but never was here
+        {1, std::string(4, '\0') + std::string(9, '\xff')},  // returns, but never was here
+        {1, std::string(14, '\0')},                          // something follows
         {2, "a welcome"},
         {9, ""},
     };
@@ -334,7 +355,7 @@ class SilentCaller {
 TEST_F(Lobby, SilentConnectionsKeepNobodyOut) {
     const LobbyListing listing = Find();
     std::vector<SilentCaller> silent;
-    for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 4, listing.address);
+    for (int i = 0; i < 100; i++) silent.emplace_back(1 + i % 25, listing.address);
     for (const SilentCaller& caller : silent) EXPECT_TRUE(caller.IsThrough());
     Join(ben, listing);
 }

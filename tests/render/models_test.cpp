@@ -2,12 +2,15 @@
 #include "core/text/text_exchange.h"
 #include "game_on_screen.h"
 #include "platform/fbx_records.h"
+#include "render/elbow_room.h"
 #include "render/unit_display.h"
+#include "render/unit_view.h"
 #include "rules/models/model_import.h"
 #include "rules/models/model_instance.h"
 #include "state/trail.h"
 #include "units/hosting/launch.h"
 #include "units/movement/launch_animation.h"
+#include "units/tick/step_tools.h"
 #include "units/tick/unit_tick.h"
 
 namespace {
@@ -80,6 +83,8 @@ TEST(ModelImport, DamagedFilesAreRefused) {
         changed[i] ^= 0xC1;
         reads(changed);  // may pass, but must not crash
     }
+    EXPECT_FALSE(reads(WriteFbxRecords({"", {}, {{"Objects", {Integers(20'000'000)}}}}))) << "a bomb of 150 KB";
+    EXPECT_THAT(error, testing::HasSubstr("numbers"));
 }
 
 TEST(ModelImport, NodesTurnAboutTheirPivotsAndCurvesBend) {
@@ -162,6 +167,35 @@ TEST_F(Models, TakeThePlaceOfPicturesCloseToTheGround) {
     LookAt(ship.Position, 6);
     Draw(21);
     EXPECT_FALSE(ship.DrawState.modelShown);
+}
+
+// A group that takes a town, and ships on one spot off the coast.
+TEST_F(Models, ThatWouldHideEachOtherOrATownStandAside) {
+    const GlobePoint town =
+        (*std::ranges::find(map.Cities, std::string("Rome"), [](const auto& city) { return city->Name; }))->Position;
+    std::vector<Unit*> units;
+    for (int i = 0; i < 10; i++) units.push_back(&Put(i % 2 ? "Tank" : "Artillery", 0, town));
+    for (int i = 0; i < 5; i++) units.push_back(&Put("Cruiser", 0, Place(11, 41.5f)));
+    LookAt(town, 24);
+    TestDisplay::Unseen([&] { Draw(200); });
+    for (const Unit* unit : units) {
+        const Box body = BodyOf(*unit);
+        EXPECT_EQ(IsOnWater(unit->DrawState.place), IsOnWater(unit->Position));
+        EXPECT_FALSE(body.Contains(OnScreen(town).x, OnScreen(town).y));
+        for (const Unit* other : units) {
+            const Vec2 apart = body.Centre() - BodyOf(*other).Centre();
+            EXPECT_TRUE(unit == other || std::hypot(apart.x, 2 * apart.y) > 0.3f * body.width);
+        }
+    }
+
+    // A shot leaves its gun where that is shown, and goes over to its own way.
+    Unit& gun = *units.front();
+    gun.AttackReadiness = 1000;
+    const Unit& shot =
+        *LaunchMissile(&gun, FindMissileTypeByName("Howitzer", true), Place(16, 41), nullptr, nullptr, 300, 0, 0);
+    EXPECT_LT(GetShownPlace(shot, gun.Position).DistanceTo(gun.DrawState.place), 1e-4f);
+    const GlobePoint beyond = Place(16, 41);
+    EXPECT_EQ(GetShownPlace(shot, beyond).vector, beyond.vector);
 }
 
 TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {

@@ -91,7 +91,7 @@ TEST_F(Scene, MountainsCitiesAndShipsThrowShadows) {
             EXPECT_GT(CountEffectOf(DrawShadows, OnScreen(place), reach), 50);
         }
     EXPECT_EQ(CountEffectOf(DrawShadows, OnScreen(sea) + Vec2{-150, 0}, 40), 0);
-    carrier.Position = Place(5, 39);  // the shadow goes with it, though the view stands still
+    carrier.Position = Place(3.5f, 39);  // the shadow goes with it, though the view stands still
     EXPECT_EQ(CountEffectOf(DrawShadows, OnScreen(sea), 40), 0);
 }
 

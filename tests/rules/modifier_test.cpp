@@ -70,15 +70,21 @@ TEST_F(Modifiers, CalculateInTheOrderOfTheText) {
         {"ImprovedBy \"A\" Complex Range case \"C\" Add 1 case \"B\" Add 2 default Add 3", 12, 20},
         {"ImprovedBy \"C\" Range 9 ImprovedBy Unit \"A\" Range 4", 40, 20},
         {"ImprovedBy Unit \"A\" Add Range value ImprovedBy Unit \"B\" Range 4", 11.5f, 20},
+        {"ImprovedBy \"A\" AND InRange \"Net\" Range 2 ImprovedBy \"A\" AND InRange Enemy \"Net\" Range 5", 20, 20},
     };
+    MissileType& net = NewMissileType("Net");
+    ListMissileType(net);
+    net.CheckedIndex = 3;
     GlobalSpeedModifier = 2;
     type.Range = type.Speed = 10;
     type.Modifiers = {{&Tech("A"), 1.5f}};
     Unit unit;
     unit.Type = &type;
     unit.Owner = 0;
+    unit.InRangeBitscaleAllies = 1 << net.CheckedIndex;
     for (const auto& c : cases) {
         Read(type, c.lines);
+        ResolveCheckedType(*type.ModifierSet, net.Name, &net);
         EXPECT_FLOAT_EQ(GetRangeForUnit(type, unit), c.range) << c.lines;
         EXPECT_FLOAT_EQ(GetSpeedForUnit(type, unit), c.speed) << c.lines;
         EXPECT_FLOAT_EQ(GetSpeed(type, 1), 20) << c.lines;  // who has researched nothing

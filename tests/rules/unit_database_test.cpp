@@ -69,6 +69,21 @@ TEST(UnitDatabase, WhatImprovementsAddCountsForTheChecksum) {
     EXPECT_EQ(checksums.size(), 2u);
 }
 
+TEST(UnitDatabase, ASwitchThatIsDeletedIsAsIfItHadNeverBeenSet) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    const DataChecksums before = LoadedChecksums;
+    std::string text = "[UNIT] \"RadarTruck\" MODIFY\n";
+    for (const char* name :
+         {"AttackerInPlanner", "NoAutoDeploy", "AttackIfDestroyed", "CanPatrolPoint", "CanHangInTheAir",
+          "HiddenFromAllies", "CanAccessGlobalStorage", "NoAutoAttack", "NoAutoAttackSub", "Slave"})
+        text += std::string(name) + " delete " + name + "\n";
+    text += "CanAccessGlobalStorage TargetInPlanner 1\n";  // what it had before
+    data.Mod("Units/Units.txt", text);
+    ASSERT_EQ(data.Load(), "");
+    EXPECT_EQ(LoadedChecksums, before);
+}
+
 TEST(UnitDatabase, ErrorsNameThePlaceAndTheMendedFilesLoad) {
     const std::string weapon =
         "Tech \"M_TankGun\" Explosion \"small_arms\" Icon \"Units/Images/Missiles/TankGun.png\" ";

@@ -82,6 +82,12 @@ void PlayWithAnother(GameTour& tour) {
     tour.Press(ALLEGRO_KEY_ENTER);
     tour.Wait(5);
     tour.Tell("he is told something", 20);
+    tour.Then([] {
+        FindConnectedPeer(WirePeer)->lastHeard = GetRealTick() - 600;
+        MarkPeerLagging(WirePeer, true);
+    });
+    tour.Wait(5);
+    tour.Tell("he falls silent", 20);
     for (int window = 0; window < 3; window++) {
         tour.Press(ALLEGRO_KEY_ESCAPE);
         tour.Wait(20);

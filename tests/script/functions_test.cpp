@@ -115,7 +115,7 @@ TEST(ScriptFunctions, EachHasABodyAndBearsAnyArguments) {
                                    ExprValue::OfSet(ScriptVariableType::Int),
                                    ExprValue::OfUnit(tank)};
     for (int64_t id = FirstBuiltinFunction; IsBuiltinFunction(id); id++) {
-        EXPECT_NE(GetBuiltinResultType(id, {}), ScriptVariableType::Undefined) << id - FirstBuiltinFunction;
+        EXPECT_NE(GetBuiltinTypes(id, {}).type, ScriptVariableType::Undefined) << id - FirstBuiltinFunction;
         for (const ExprValue& first : arguments)
             for (const ExprValue& rest : arguments)
                 for (ExprNode::List list; list.size() < 5;
@@ -288,7 +288,8 @@ TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
         DISABLE MISSILES NUKE FOR ANYONE
         MESSAGE "Hello " + FACTION_ID("Adria") NoOK Position TopRight
         ON TICK 40 CEASEFIRE WITH "Gallia" Duration 500
-        ON TICK 45 IF true offer = CREATE_OFFER(SELFID, 0, {{"Territory", "France"}, {"nothing"}}) ADD_OFFER(offer, "Hardware", "Tank", 0) END
+        ON TICK 45 IF true offer = CREATE_OFFER(SELFID, 0, {{"Territory", "France"}, {"War", 2}, {"nothing"}})
+            ADD_OFFER(offer, "Hardware", "Tank", 0) ADD_OFFER(offer, "Hardware", "Infantry", 5) END
     END)",
               ScriptedGame::Adria);
     game.RunTo(10);
@@ -309,10 +310,11 @@ TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
     game.RunTo(50);
     const OfferRef offer = FindOfferById(std::stoi(game.Value("offer", 1)));
     ASSERT_TRUE(offer);
-    EXPECT_EQ(offer->Requests, (OfferItemList{{OfferTerritory, FindRegionByName("France")->Index}}));
-    EXPECT_EQ(
-        offer->Offers,
-        (OfferItemList{{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*FindUnitTypeByName("Tank", true)), 1)}}));
+    EXPECT_EQ(offer->Requests, (OfferItemList{{OfferTerritory, FindRegionByName("France")->Index}, {OfferWar, 2}}));
+    const auto hardware = [](const char* type, int count) {
+        return OfferItem{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*FindUnitTypeByName(type, true)), count)};
+    };
+    EXPECT_EQ(offer->Offers, (OfferItemList{hardware("Tank", 1), hardware("Infantry", 5)}));
     EXPECT_TRUE(IsCeaseFireActive(0, 1));
     EXPECT_THAT(game.Value("heard", 1), testing::AllOf(testing::HasSubstr("war"), testing::HasSubstr("cease-fire"),
                                                        testing::HasSubstr("alliance")));

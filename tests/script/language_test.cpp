@@ -1,8 +1,16 @@
+#include <sys/resource.h>
+
 #include "core/files/folders.h"
 #include "scripted_game.h"
 #include "state/map/region.h"
 
 namespace {
+
+std::string Repeat(const std::string& text, int times) {
+    std::string all;
+    for (int i = 0; i < times; i++) all += text;
+    return all;
+}
 
 using testing::HasSubstr;
 
@@ -230,7 +238,10 @@ TEST(ScriptLanguage, MistakesAreToldWithFileAndLine) {
         {"INVASION \"Mars\"", "Expected FactionID or Region name: Mars"},
         {"DEFEND \"Mars\"", "Region not found: Mars"},
         {"IF true ATTACKUNIT \"Atlantis\" END", "City not found: Atlantis"},
-        {"IF " + std::string(100000, '(') + "GLOBALWAR", "nested too deeply"},
+        {"IF " + std::string(100000, '(') + "GLOBALWAR", "more than 300 levels"},
+        {"n = n" + Repeat(" + n", 300'000), "more than 300 levels"},
+        {"n += n" + Repeat(" + n", 299), "more than 300 levels"},
+        {"ON n" + Repeat(" + n", 300'000) + " n = 1", "more than 300 levels"},
     };
     ScriptedGame game;
     for (const auto& [statement, message] : cases) {
@@ -240,6 +251,42 @@ TEST(ScriptLanguage, MistakesAreToldWithFileAndLine) {
         EXPECT_EQ(FindScriptContext(0), nullptr);
     }
     EXPECT_THAT(game.TryLoad("FOR BOTH IF true\nSURRENDER END"), HasSubstr("(test.txt, 2) Expected END"));
+}
+
+// Each would take all memory, or all time, in a tick or in some.
+TEST(ScriptLanguage, HostileScriptsEndAndTheGameGoesOn) {
+    const struct {
+        const char* what;
+        std::string blocks, statements;
+        int ticks = 3;
+    } cases[] = {
+        {"a text that doubles", "", "WHILE n < 60 t = t + t n++ END"},
+        {"a set that doubles in its place", "", "WHILE n < 60 s += s n++ END"},
+        {"a set of itself twice", "", "WHILE n < 60 s = {s, s} n++ END"},
+        {"a set in a set in a set", "", "WHILE true s = {s} END"},
+        {"differences of long sets", "", "WHILE n < 15 w += w n++ END WHILE true w -= {\"b\"} s = w - w END"},
+        {"types of types", "", "s = {" + Repeat("MIN(", 200) + "1" + Repeat(")", 200) + "}"},
+        {"calls out of the depth of expressions",
+         "BLOCK int f(int k) RETURN " + Repeat("1 + (", 250) + "f(k)" + Repeat(")", 250) + " END", "n = f(1)"},
+        {"calls out of the depth of conditions",
+         "BLOCK int f(int k) IF " + Repeat("NOT ", 90) + "f(k) == 1 n++ END RETURN 1 END", "n = f(1)"},
+        {"events that bring forth two", "", "ON EACH \"e\" THROW \"e\" ON EACH \"e\" THROW \"e\" THROW \"e\"", 25},
+        {"statements that wait", "BLOCK wait ON TICK 100000 n = 1 END", "ON EACH TICK 1 WHILE true wait() END", 10},
+    };
+    for (const auto& [what, blocks, statements, ticks] : cases) {
+        SCOPED_TRACE(what);
+        ScriptedGame game;
+        alarm(100);  // a hang ends the test
+        game.Load("DEFINE int n DEFINE string t = \"a\" DEFINE set s = {1} DEFINE set w = {\"a\"} " + blocks +
+                  " FOR BOTH " + statements + " END");
+        game.Load("DEFINE int alive FOR BOTH ON TICK 2 alive = 1 END", ScriptedGame::Adria);
+        game.Run(ticks);
+        EXPECT_EQ(game.Value("alive", ScriptedGame::Adria), "1");
+    }
+    alarm(0);
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    EXPECT_LT(used.ru_maxrss, 2 << 20) << "kilobytes";
 }
 
 }  // namespace

@@ -38,6 +38,15 @@ TEST(NumberedFilesTest, DeletedFilesKeepTheirNumbers) {
     std::vector<uint8_t> bytes;
     ASSERT_TRUE(ReadWholeFile("Set/2.bin", bytes));
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), std::string(64, '\0') + std::string(36, 'x'));
+
+    display.Put("letter.txt", "SaveName \"Dear Anna\"");
+    symlink("../letter.txt", (UserFolder() + "Plans/save4.wp").c_str());
+    plans = ListNumberedFiles("Plans/save", ".wp", true);
+    ASSERT_EQ(Names(plans), (List{"Київ", "Dear Anna", "Behind a gap"}));
+    MarkSavedEntryDeleted(plans[1]);
+    EXPECT_EQ(Names(ListNumberedFiles("Plans/save", ".wp", true)), (List{"Київ", "Behind a gap"}));
+    ASSERT_TRUE(ReadWholeFile("letter.txt", bytes));
+    EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "SaveName \"Dear Anna\"") << "only the link went";
 }
 
 class PopupListTest : public testing::Test {

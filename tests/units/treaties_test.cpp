@@ -88,6 +88,27 @@ TEST_F(Treaties, WhoChoosesHisTargetHimselfAttacksOnlyEnemies) {
         }
 }
 
+// Near a coast, where a fighter may fire from abroad at who is over its own land.
+TEST_F(Treaties, AFighterOnPatrolAttacksNobodyAtPeaceWhoMeansNoHarm) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Lisbon", 0, 60));
+    struct {
+        int owner;
+        bool comesToAttack;
+    } const passers[] = {{neutral, false}, {neutral, true}, {enemy, false}};
+    for (const auto& [owner, comesToAttack] : passers) {
+        Unit& fighter = Add("Fighter", LocalPlayer, Near("Lisbon", -205, 0));
+        Unit& passer = Add("AttackPlane", owner, Near("Lisbon", -192, 0));
+        GiveOrder(fighter, InitUnitOrder(otPatrolPoint, fighter.Position), true);
+        comesToAttack ? Attack(passer, base) : Move(passer, Near("Lisbon", -192, -500));
+        EXPECT_EQ(Play([&] { return HasOrderOfKind(fighter, otAttack); }, 60), comesToAttack || owner == enemy);
+        for (const Unit* unit : {&fighter, &passer}) {
+            HeadWorldScope scope;
+            Explode(Deciding(*unit), false, {}, nullptr);
+        }
+        Play(60);
+    }
+}
+
 TEST_F(Treaties, LandThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     City& city = CityNamed("Moscow");
     Unit& gun = Add("Artillery", LocalPlayer, Near("Moscow", 100, 0));

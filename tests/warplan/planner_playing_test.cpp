@@ -1,4 +1,5 @@
 #include "core/ui_clock.h"
+#include "menus/save_games.h"
 #include "online/chat_panel.h"
 #include "planning_game.h"
 #include "remote_wire.h"
@@ -125,6 +126,25 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
 
     ChooseFromMenu(1);
     EXPECT_FALSE(ThePlans.Slots[0]);
+}
+
+TEST_F(PlannerPlaying, ASaveHasTheLastOrderAndTakesNoTimeFromAPlan) {
+    const GlobePoint place = Near("Madrid", 60, 0);
+    Unit &tank = Add("Tank", place), &silo = Add("MissileSilo", Near("Madrid", -60, 0));
+    StrategicPlan& plan = *OpenNewPlan();
+    plan.SubPlans.front()->Attackers.ToggleUnitType(silo.Type, false);
+    plan.SubPlans.front()->Targets.ToggleUnitType(CityUnitType, false);
+    CommitPlanEdit();
+    game.SetSpeed(1);
+    plan.CommandAll(PlayerAISubPlan::Continue);
+    ASSERT_TRUE(game.RunUntil([&] { return plan.SubPlans.front()->Elapsed > 0; }));
+
+    const float left = plan.GetTimeLeft();
+    const int64_t tick = referenceWorld->tick;
+    GiveOrder(tank, InitMoveOrder(Near("Madrid", 90, 0)), true);
+    ASSERT_TRUE(QuickSave(false));
+    EXPECT_TRUE(HasOrderOfKind(tank, otGoto));
+    EXPECT_NEAR(left - plan.GetTimeLeft(), float(referenceWorld->tick - tick) * TickTime, TickTime);
 }
 
 TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {

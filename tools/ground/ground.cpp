@@ -95,10 +95,25 @@ class TileWriter {
     }
 
   private:
+    // Tiles are drawn beside each other as pictures of their own, so both show at their common edge what lies between
+    // their last pixels. The whole map begins anew at its edge.
     static Pixels Cut(const Pixels& from, int x, int y) {
         Pixels tile(TileWidth, TileHeight);
-        for (int row = 0; row < TileHeight; row++)
+        for (int row = 0; row < TileHeight; row++) {
             std::copy_n(from.At(x, y + row), size_t(TileWidth) * 4, tile.At(0, row));
+            const int beyond = row == 0 ? -1 : row == TileHeight - 1 ? 1 : 0;
+            for (int column = 0; column < TileWidth; column += beyond ? 1 : TileWidth - 1) {
+                const int aside = column == 0 ? -1 : column == TileWidth - 1 ? 1 : 0;
+                const int columns[] = {x + column, (x + column + aside + from.width) % from.width};
+                const int rows[] = {y + row, std::clamp(y + row + beyond, 0, from.height - 1)};
+                for (int c = 0; c < 4; c++) {
+                    int sum = 2;
+                    for (int i : columns)
+                        for (int j : rows) sum += from.At(i, j)[c];
+                    tile.At(column, row)[c] = uint8_t(sum / 4);
+                }
+            }
+        }
         return tile;
     }
     void Write(const char* layer, const std::string& name, const Pixels& pixels, float quality) const {
@@ -120,16 +135,16 @@ class TileWriter {
     mutable std::map<std::tuple<int, int, int, int, float>, std::vector<uint8_t>> m_plain;  // by colour and quality
 };
 
-// Averages blocks of pixels, colours as light.
-Pixels Shrunk(const Pixels& from, int across, int down) {
-    Pixels to(from.width / across, from.height / down);
+// Averages blocks of pixels, colours as light, without so many columns at the left and the right.
+Pixels Shrunk(const Pixels& from, int across, int down, int without = 0) {
+    Pixels to((from.width - 2 * without) / across, from.height / down);
     float count = float(across * down);
     for (int y = 0; y < to.height; y++)
         for (int x = 0; x < to.width; x++) {
             float sum[4] = {};
             for (int j = 0; j < down; j++)
                 for (int i = 0; i < across; i++) {
-                    const uint8_t* pixel = from.At(x * across + i, y * down + j);
+                    const uint8_t* pixel = from.At(without + x * across + i, y * down + j);
                     for (int c = 0; c < 3; c++) sum[c] += float(pixel[c]) * float(pixel[c]);
                     sum[3] += pixel[3];
                 }
@@ -138,8 +153,9 @@ Pixels Shrunk(const Pixels& from, int across, int down) {
         }
     return to;
 }
-Picture Shrunk(const Picture& from, int across, int down) {
-    return {Shrunk(from.colors, across, down), Shrunk(from.lights, across, down), Shrunk(from.normals, across, down)};
+Picture Shrunk(const Picture& from, int across, int down, int without = 0) {
+    return {Shrunk(from.colors, across, down, without), Shrunk(from.lights, across, down, without),
+            Shrunk(from.normals, across, down, without)};
 }
 
 // How often a row's width is halved near the poles, where it would show the same ground many times over.
@@ -159,22 +175,24 @@ void Paste(const Pixels& from, Pixels& to, int x) {
 
 void PaintRow(const Painter& painter, const TownLights& towns, const TileWriter& writer, int level, int row) {
     constexpr int Stretch = 4 * TileWidth;  // painted at once: what fits the processor's cache
+    constexpr int Rim = 1;                  // of the neighbours, for the tiles' edges
     int width = LevelWidth(level), step = RowStep(level, row), top = row * TileHeight;
-    Pixels empty(step > 1 ? width / step : 0, TileHeight);
+    Pixels empty(step > 1 ? width / step : 0, TileHeight + 2 * Rim);
     Picture narrow{empty, empty, empty};
     for (int x = 0; x < width; x += Stretch) {
         Picture picture =
-            Finish(painter.Paint(x, top, Stretch, TileHeight), towns.Paint(width, x, top, Stretch, TileHeight), level);
+            Finish(painter.Paint(x - Rim, top - Rim, Stretch + 2 * Rim, TileHeight + 2 * Rim),
+                   towns.Paint(width, x - Rim, top - Rim, Stretch + 2 * Rim, TileHeight + 2 * Rim), level);
         for (int tile = 0; tile < Stretch; tile += TileWidth)
-            writer.WriteTile(picture, tile, 0, level, (x + tile) / TileWidth, row);
+            writer.WriteTile(picture, Rim + tile, Rim, level, (x + tile) / TileWidth, row);
         if (step == 1) continue;
-        Picture part = Shrunk(picture, step, 1);
+        Picture part = Shrunk(picture, step, 1, Rim);
         Paste(part.colors, narrow.colors, x / step);
         Paste(part.lights, narrow.lights, x / step);
         Paste(part.normals, narrow.normals, x / step);
     }
     for (int x = 0; x < narrow.colors.width; x += TileWidth)
-        writer.WriteTile(narrow, x, 0, level, x / TileWidth, row, width / step);
+        writer.WriteTile(narrow, x, Rim, level, x / TileWidth, row, width / step);
 }
 
 }  // namespace

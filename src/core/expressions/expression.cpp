@@ -1,5 +1,6 @@
 #include "core/expressions/expression.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/memory/pool.h"
@@ -13,6 +14,8 @@ ObjectPool<std::aligned_storage_t<sizeof(ExprNode), alignof(ExprNode)>>& Nodes()
     return *pool;
 }
 
+constexpr int DeepestSet = 100;
+
 bool IsComparison(ExprOperator op) { return op >= ExprOperator::Equal && op <= ExprOperator::Or; }
 
 // The type in which two operands meet.
@@ -23,10 +26,10 @@ ScriptVariableType CommonType(ScriptVariableType a, ScriptVariableType b) {
     return Type::Int;
 }
 
-ExprValue AddValues(const ExprValue& a, const ExprValue& b, ScriptVariableType type) {
+ExprValue AddValues(ExprValue a, const ExprValue& b, ScriptVariableType type) {
     switch (type) {
         case ScriptVariableType::Set: {
-            ExprValue sum = a.type == type ? a : a.ConvertTo(type);
+            ExprValue sum = a.type == type ? std::move(a) : a.ConvertTo(type);
             ExprValue more = b.type == type ? b : b.ConvertTo(type);
             if (sum.elementType == ScriptVariableType::Undefined) sum.elementType = more.elementType;
             for (const ExprValue& element : more.elements) sum.elements.push_back(element.ConvertTo(sum.elementType));
@@ -47,10 +50,18 @@ ExprValue SubtractValues(const ExprValue& a, const ExprValue& b, ScriptVariableT
     if (a.type == ScriptVariableType::Set) {
         ExprValue rest = a;
         ExprValue gone = b.ConvertTo(ScriptVariableType::Set);
+        for (ExprValue& element : gone.elements) element = element.ConvertTo(rest.elementType);
+        if (rest.HasExactElements()) {
+            std::ranges::sort(gone.elements, {}, &ExprValue::integer);
+            std::erase_if(rest.elements, [&](const ExprValue& element) {
+                return std::ranges::binary_search(gone.elements, element.integer, {}, &ExprValue::integer);
+            });
+            return rest;
+        }
+        if (Names && !Names->MayHandle(rest.elements.size() * gone.elements.size() * Names->BytesOfAStep)) return {};
         std::erase_if(rest.elements, [&](const ExprValue& element) {
-            for (const ExprValue& other : gone.elements)
-                if (ExprValue::Equal(element, other.ConvertTo(element.type))) return true;
-            return false;
+            return std::ranges::any_of(gone.elements,
+                                       [&](const ExprValue& other) { return ExprValue::Equal(element, other); });
         });
         return rest;
     }
@@ -107,7 +118,10 @@ bool ExprValue::ResolveName() {
 }
 
 ExprNode::ExprNode(ExprOperator operation, std::unique_ptr<ExprNode> first, std::unique_ptr<ExprNode> second)
-    : op(operation), left(std::move(first)), right(std::move(second)) {}
+    : op(operation),
+      levels(1 + std::max(first->levels, second ? second->levels : uint16_t{0})),
+      left(std::move(first)),
+      right(std::move(second)) {}
 
 ExprNode::~ExprNode() = default;
 
@@ -118,6 +132,7 @@ void ExprNode::operator delete(void* node) {
 
 void ExprNode::Clear() {
     op = ExprOperator::Operand;
+    levels = 1;
     value = {};
     left.reset();
     right.reset();
@@ -126,12 +141,18 @@ void ExprNode::Clear() {
 
 void ExprNode::Copy(const ExprNode& source) {
     op = source.op;
+    levels = source.levels;
     value = source.value;
     left = source.left ? source.left->Clone() : nullptr;
     right = source.right ? source.right->Clone() : nullptr;
     List copies;
     for (const auto& argument : source.arguments) copies.push_back(argument->Clone());
     arguments = std::move(copies);
+}
+
+void ExprNode::AddArgument(std::unique_ptr<ExprNode> argument) {
+    levels = std::max<uint16_t>(levels, argument->levels + 1);
+    arguments.push_back(std::move(argument));
 }
 
 std::unique_ptr<ExprNode> ExprNode::Clone() const {
@@ -158,53 +179,59 @@ bool ExprNode::IsConstant() const {
     return op == ExprOperator::Operand && arguments.empty() && value.type < ScriptVariableType::Undefined;
 }
 
-ScriptVariableType ExprNode::GetType() const {
+// Each node asks those below it once, so that an expression of many levels isn't walked more often with each.
+ExprTypes ExprNode::GetTypes(bool withElement) const {
+    using Type = ScriptVariableType;
     switch (op) {
         case ExprOperator::Operand:
-            if (value.type == ScriptVariableType::Name)
-                return Names && value.integer ? Names->GetVariableType(value.integer) : ScriptVariableType::Undefined;
-            if (value.type == ScriptVariableType::Call)
-                return Names && value.integer ? Names->GetCallResultType(value.integer - 1, arguments)
-                                              : ScriptVariableType::Undefined;
-            return value.type;
+            if (value.type == Type::Name) {
+                if (!Names || !value.integer) return {};
+                const Type type = Names->GetVariableType(value.integer);
+                return {type,
+                        withElement && type == Type::Set ? Names->GetElementType(value.integer) : Type::Undefined};
+            }
+            if (value.type == Type::Call)
+                return Names && value.integer ? Names->GetCallTypes(value.integer - 1, arguments, withElement)
+                                              : ExprTypes();
+            if (withElement && value.elementType == Type::Undefined && !arguments.empty())
+                return {value.type, arguments[0]->GetType()};
+            return {value.type, value.elementType};
         case ExprOperator::Negate: {
-            ScriptVariableType type = left->GetType();
-            return type == ScriptVariableType::Coord || type == ScriptVariableType::Float ? type
-                                                                                          : ScriptVariableType::Int;
+            const Type type = left->GetType();
+            return {type == Type::Coord || type == Type::Float ? type : Type::Int};
         }
         case ExprOperator::Add:
-            return CommonType(left->GetType(), right->GetType());
         case ExprOperator::Subtract:
         case ExprOperator::Multiply:
         case ExprOperator::Divide:
         case ExprOperator::Modulo: {
-            ScriptVariableType a = left->GetType();
-            if (a == ScriptVariableType::Set && op == ExprOperator::Subtract) return a;
-            ScriptVariableType type = CommonType(a, right->GetType());
-            bool text = type == ScriptVariableType::String || type == ScriptVariableType::Set;
-            return text ? ScriptVariableType::Float : type;
+            const ExprTypes a = left->GetTypes(withElement), b = right->GetTypes(withElement);
+            const Type type = CommonType(a.type, b.type);
+            const bool isSet =
+                op == ExprOperator::Add ? type == Type::Set : op == ExprOperator::Subtract && a.type == Type::Set;
+            if (!isSet) {
+                const bool isNumber = op != ExprOperator::Add && (type == Type::String || type == Type::Set);
+                return {isNumber ? Type::Float : type};
+            }
+            auto ofElements = [](const ExprTypes& types) {
+                return types.type == Type::Set ? types.element : types.type;
+            };
+            return {Type::Set, ofElements(a) != Type::Undefined ? ofElements(a) : ofElements(b)};
         }
         case ExprOperator::Error:
-            return ScriptVariableType::Undefined;
+            return {};
         default:
-            return ScriptVariableType::Int;
+            return {Type::Int};
     }
-}
-
-ScriptVariableType ExprNode::GetElementType() const {
-    if (GetType() != ScriptVariableType::Set) return ScriptVariableType::Undefined;
-    if (op != ExprOperator::Operand) {
-        ScriptVariableType type = left->GetType() == ScriptVariableType::Set ? left->GetElementType() : left->GetType();
-        if (type != ScriptVariableType::Undefined || !right) return type;
-        return right->GetType() == ScriptVariableType::Set ? right->GetElementType() : right->GetType();
-    }
-    if (value.type == ScriptVariableType::Name) return Names->GetElementType(value.integer);
-    if (value.type == ScriptVariableType::Call) return Names->GetCallElementType(value.integer - 1, arguments);
-    if (value.elementType == ScriptVariableType::Undefined && !arguments.empty()) return arguments[0]->GetType();
-    return value.elementType;
 }
 
 ExprValue ExprNode::Evaluate() const {
+    ExprValue result = EvaluateNode();
+    const bool mayBeLarge = result.type == ScriptVariableType::String || result.type == ScriptVariableType::Set;
+    return mayBeLarge && Names && !Names->MayHandle(result.Bytes()) ? ExprValue() : result;
+}
+
+ExprValue ExprNode::EvaluateNode() const {
     switch (op) {
         case ExprOperator::Operand:
             break;
@@ -226,7 +253,7 @@ ExprValue ExprNode::Evaluate() const {
             ExprValue b = right->Evaluate();
             if (IsComparison(op)) return ExprValue::OfInt(CompareOp(a, b, op));
             ScriptVariableType type = CommonType(a.type, b.type);
-            if (op == ExprOperator::Add) return AddValues(a, b, type);
+            if (op == ExprOperator::Add) return AddValues(std::move(a), b, type);
             if (op == ExprOperator::Subtract) return SubtractValues(a, b, type);
             return ScaleValues(a, b, op, type);
         }
@@ -240,9 +267,10 @@ ExprValue ExprNode::Evaluate() const {
     }
     if (arguments.empty()) return value;
     ExprValue set = value;
-    set.elementType = GetElementType();
+    set.elementType = GetTypes().element;
     for (const auto& element : arguments) set.elements.push_back(element->EvaluateAs(set.elementType));
-    return set;
+    // A script may put a set into itself again and again.
+    return set.IsNestedDeeperThan(DeepestSet) && (!Names || !Names->MayHandle(SIZE_MAX)) ? ExprValue() : set;
 }
 
 int64_t ExprNode::EvaluateInt() const { return Evaluate().GetInt(); }
@@ -255,7 +283,8 @@ bool ExprNode::EvalBool() const {
 }
 
 ExprValue ExprNode::EvaluateSet(ScriptVariableType elementType) const {
-    ExprValue set = Evaluate().ConvertTo(ScriptVariableType::Set);
+    ExprValue set = Evaluate();
+    if (set.type != ScriptVariableType::Set) set = set.ConvertTo(ScriptVariableType::Set);
     if (elementType < ScriptVariableType::Undefined && elementType != set.elementType) {
         for (ExprValue& element : set.elements) element = element.ConvertTo(elementType);
         set.elementType = elementType;

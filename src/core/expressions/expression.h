@@ -16,6 +16,11 @@ struct Unit;
 // The type of a value. Names and calls stand only in expressions.
 enum class ScriptVariableType : int32_t { Int, Float, String, Coord, Set, Unit, Undefined, Name, Call };
 
+struct ExprTypes {
+    ScriptVariableType type = ScriptVariableType::Undefined;
+    ScriptVariableType element = ScriptVariableType::Undefined;  // of a set
+};
+
 // A value of an expression or a script.
 struct ExprValue {
     ScriptVariableType type = ScriptVariableType::Undefined;
@@ -43,6 +48,12 @@ struct ExprValue {
     Vec2 GetCoord() const;
     Unit* GetUnit() const;
     ExprValue ConvertTo(ScriptVariableType target) const;
+    size_t Bytes() const;  // in memory, with all that it holds
+    bool IsNestedDeeperThan(int sets) const;
+    // Units and whole numbers, of which large sets consist. Others are equal within a tolerance, or by their text.
+    bool HasExactElements() const {
+        return elementType == ScriptVariableType::Int || elementType == ScriptVariableType::Unit;
+    }
 
     // Below 0, 0 or above 0. Equality allows for rounding; a tolerant one for more of it, and for letter case.
     static int Compare(const ExprValue& a, const ExprValue& b);
@@ -69,11 +80,14 @@ class ExpressionNames {
     virtual bool IsDynamic(int64_t id) = 0;  // a block's own variable or one of the running event
 
     using Arguments = std::vector<std::unique_ptr<ExprNode>>;
-    virtual ScriptVariableType GetCallResultType(int64_t id, const Arguments& arguments) = 0;
-    virtual ScriptVariableType GetCallElementType(int64_t id, const Arguments& arguments) = 0;
+    virtual ExprTypes GetCallTypes(int64_t id, const Arguments& arguments, bool withElement) = 0;
     virtual bool IsBuiltin(int64_t id) = 0;
     virtual bool TakesReference(int64_t id, int argument) = 0;  // the function may change the variable given there
     virtual bool CallScriptFunction(int64_t id, const Arguments& arguments, ExprValue& result) = 0;
+    // Whether the script that runs may still make, or look through, texts and sets of so many bytes. To compare two
+    // elements, or look at one, is a step.
+    static constexpr size_t BytesOfAStep = 16;
+    virtual bool MayHandle(size_t bytes) = 0;
 
     virtual Unit* FindUnit(int64_t uid) = 0;
     virtual Unit* FindUnitByName(std::string_view name) = 0;
@@ -103,12 +117,17 @@ enum class ExprOperator : uint8_t {
     Error
 };
 
+// How many levels an expression may have: each term of a sum is one. All that walks it calls itself.
+constexpr int DeepestExpression = 300;
+constexpr char TooDeepExpression[] = "the expression has more than 300 levels";
+
 // A node of an expression. It owns what hangs below it.
 class ExprNode {
   public:
     using List = std::vector<std::unique_ptr<ExprNode>>;
 
     ExprOperator op = ExprOperator::Operand;
+    uint16_t levels = 1;             // with this one; folding may leave fewer
     ExprValue value;                 // of an operand; an error's text
     std::unique_ptr<ExprNode> left;  // a negation has this one alone
     std::unique_ptr<ExprNode> right;
@@ -127,9 +146,11 @@ class ExprNode {
     void Copy(const ExprNode& source);
     static bool Equals(const ExprNode* a, const ExprNode* b);
 
+    void AddArgument(std::unique_ptr<ExprNode> argument);
+    bool IsTooDeep() const { return levels > DeepestExpression; }
     bool IsConstant() const;
-    ScriptVariableType GetType() const;
-    ScriptVariableType GetElementType() const;
+    ScriptVariableType GetType() const { return GetTypes(false).type; }
+    ExprTypes GetTypes(bool withElement = true) const;
 
     // In the current world and script.
     ExprValue Evaluate() const;
@@ -153,6 +174,7 @@ class ExprNode {
     bool ReadBits(BitStream& stream);
 
   private:
+    ExprValue EvaluateNode() const;
     void AppendText(std::string& text, bool inside) const;
     bool ReadBits(BitStream& stream, int depth);
 };

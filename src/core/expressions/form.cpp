@@ -174,7 +174,9 @@ bool ExprNode::ReadBits(BitStream& stream, int depth) {
     op = static_cast<ExprOperator>(read);
     auto readNode = [&](std::unique_ptr<ExprNode>& node) {
         node = std::make_unique<ExprNode>();
-        return node->ReadBits(stream, depth + 1);
+        if (!node->ReadBits(stream, depth + 1)) return false;
+        levels = std::max<uint16_t>(levels, node->levels + 1);
+        return true;
     };
     if (op == ExprOperator::Error) return true;
     if (op != ExprOperator::Operand) return readNode(left) && (op == ExprOperator::Negate || readNode(right));

@@ -30,7 +30,7 @@ constexpr OperatorText Levels[][5] = {
     {{"*", ExprOperator::Multiply}, {"/", ExprOperator::Divide}, {"%", ExprOperator::Modulo}},
 };
 constexpr int LevelCount = std::size(Levels);
-constexpr int DeepestExpression = 200;
+constexpr int MostBrackets = 2 * DeepestExpression + 2;  // a saved game writes them around each operator
 
 }  // namespace
 
@@ -92,12 +92,13 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseLevel(int level) {
         Node right = ParseLevel(level + 1);
         if (!right) return Fail("an operator has no second operand");
         left = std::make_unique<ExprNode>(op, std::move(left), std::move(right));
+        if (left->IsTooDeep()) return Fail(TooDeepExpression);
     }
     return left;
 }
 
 std::unique_ptr<ExprNode> ExpressionParser::ParseUnary() {
-    if (++m_depth > DeepestExpression) return Fail("the expression is nested too deeply");
+    if (++m_depth > MostBrackets) return Fail(TooDeepExpression);
     Node node;
     if (Take("-")) {
         node = ParseUnary();
@@ -111,7 +112,7 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseUnary() {
         node = ParseOperand();
     }
     --m_depth;
-    return node;
+    return node && node->IsTooDeep() ? Fail(TooDeepExpression) : std::move(node);
 }
 
 std::unique_ptr<ExprNode> ExpressionParser::ParseOperand() {
@@ -130,7 +131,7 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseOperand() {
     }
     if (Take("{")) {
         auto list = std::make_unique<ExprNode>(ExprValue::OfSet(ScriptVariableType::Undefined));
-        return ParseList('}', list->arguments) ? std::move(list) : nullptr;
+        return ParseList('}', *list) ? std::move(list) : nullptr;
     }
     return Fail("expected expression");
 }
@@ -174,8 +175,9 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseText() {
 
 std::unique_ptr<ExprNode> ExpressionParser::ParsePoint() {
     ++position;
-    ExprNode::List list;
-    if (!Take("(") || !ParseList(')', list) || list.size() != 2) return Fail("coordinates need two numbers");
+    ExprNode numbers;
+    const ExprNode::List& list = numbers.arguments;
+    if (!Take("(") || !ParseList(')', numbers) || list.size() != 2) return Fail("coordinates need two numbers");
     if (!list[0]->IsConstant() || !list[1]->IsConstant()) return Fail("coordinates must be plain numbers");
     return std::make_unique<ExprNode>(ExprValue::OfPoint({list[0]->EvaluateFloat(), list[1]->EvaluateFloat()}));
 }
@@ -195,7 +197,7 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseName() {
     if (open < text.size() && text[open] == '(') {
         position = open + 1;
         node->value.type = ScriptVariableType::Call;
-        if (!ParseList(')', node->arguments)) return nullptr;
+        if (!ParseList(')', *node)) return nullptr;
     } else if (findConstant) {
         const int64_t* constant = findConstant(name);
         node->value = ExprValue::OfInt(constant ? *constant : 0);
@@ -207,13 +209,13 @@ std::unique_ptr<ExprNode> ExpressionParser::ParseName() {
 }
 
 // What stands between the brackets, the first of which was taken.
-bool ExpressionParser::ParseList(char close, ExprNode::List& list) {
+bool ExpressionParser::ParseList(char close, ExprNode& owner) {
     std::string_view end(&close, 1);
     if (Take(end)) return true;
     do {
         Node element = ParseLevel(0);
         if (!element) return false;
-        list.push_back(std::move(element));
+        owner.AddArgument(std::move(element));
     } while (Take(","));
     if (Take(end)) return true;
     Fail("a list has no end");

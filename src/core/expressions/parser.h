@@ -32,7 +32,7 @@ struct ExpressionParser {
     Node ParseText();
     Node ParsePoint();
     Node ParseName();
-    bool ParseList(char close, ExprNode::List& list);
+    bool ParseList(char close, ExprNode& owner);
     Node Fail(const char* message);
 
     int m_depth = 0;

@@ -213,6 +213,22 @@ ExprValue ExprValue::ConvertTo(Type target) const {
     }
 }
 
+size_t ExprValue::Bytes() const {
+    const bool isFlat = type != Type::Set || elementType < Type::String || elementType == Type::Unit;
+    if (isFlat) return sizeof *this * (1 + elements.size()) + text.View().size();
+    size_t bytes = sizeof *this;
+    for (const ExprValue& element : elements) bytes += element.Bytes();
+    return bytes;
+}
+
+bool ExprValue::IsNestedDeeperThan(int sets) const {
+    if (type != Type::Set) return false;
+    if (sets == 0) return true;
+    return elementType == Type::Set && std::ranges::any_of(elements, [sets](const ExprValue& element) {
+               return element.IsNestedDeeperThan(sets - 1);
+           });
+}
+
 int ExprValue::Compare(const ExprValue& a, const ExprValue& b) {
     if (a.type != b.type) {
         if (a.type == Type::Set || b.type == Type::Set) return a.type == Type::Set ? 1 : -1;

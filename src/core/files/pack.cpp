@@ -164,6 +164,12 @@ static bool Inflate(const std::vector<uint8_t>& stored, std::vector<uint8_t>& by
 }
 
 bool PackEntry::Read(std::vector<uint8_t>& bytes) const {
+    constexpr uint32_t LargestUnpacked = uint32_t{512} << 20;
+    if (compressed && size > LargestUnpacked) {
+        LogWarning("A file in the archive %s would unpack to more than %u MB\n", dataPath->c_str(),
+                   LargestUnpacked >> 20);
+        return false;
+    }
     std::vector<uint8_t> stored(storedSize);
     bool whole = ReadStored(*this, stored.data());
     if (whole && compressed) {

@@ -633,14 +633,11 @@ std::unique_ptr<Parser> Parser::ReadUseDirective() {
     return used;
 }
 
-std::unique_ptr<ExprNode> Parser::ReadExpression(int flags) {
-    std::string error;
-    return ReadExpression(flags, error, false);
-}
+std::unique_ptr<ExprNode> Parser::ReadExpression(int flags) { return ReadExpression(flags, nullptr, false); }
 
 std::unique_ptr<ExprNode> Parser::ReadExpressionReporting(int flags) {
     std::string error;
-    std::unique_ptr<ExprNode> node = ReadExpression(flags, error, false);
+    std::unique_ptr<ExprNode> node = ReadExpression(flags, &error, false);
     if (node) return node;
     ReportParseError(*this, "%s\n", error.c_str());
     node = std::make_unique<ExprNode>(ExprValue::OfText(error));
@@ -648,8 +645,9 @@ std::unique_ptr<ExprNode> Parser::ReadExpressionReporting(int flags) {
     return node;
 }
 
-std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, bool withConstants) {
-    error = "expected expression";
+// Without `error` the caller goes on with something else, but what is too deep can only be an expression.
+std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string* error, bool withConstants) {
+    if (error) *error = "expected expression";
     if (!m_source) return nullptr;
     ExpressionParser expression;
     expression.text = m_source->text;
@@ -657,7 +655,6 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
     if (withConstants) expression.findConstant = [this](std::string_view name) { return FindConstant(name); };
 
     std::unique_ptr<ExprNode> node = expression.Parse();
-    if (!node) error = expression.error;
     if (node && flags != AnyExpression && !(node->op >= ExprOperator::Equal && node->op <= ExprOperator::Or)) {
         // A name that nobody knows may be the word of something else than an expression.
         bool unknown = node->op == ExprOperator::Operand && node->value.type >= ScriptVariableType::Name &&
@@ -667,7 +664,10 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
                                               std::make_unique<ExprNode>(ExprValue::OfInt(0)));
         else
             node = nullptr;
+        if (node && node->IsTooDeep()) expression.error = TooDeepExpression, node = nullptr;
     }
+    if (!node && error) *error = expression.error;
+    if (!error && expression.error == TooDeepExpression) ReportParseError(*this, "%s\n", TooDeepExpression);
     if (node) {
         m_position = expression.position;
         Commit();
@@ -680,7 +680,7 @@ std::unique_ptr<ExprNode> Parser::ReadExpression(int flags, std::string& error, 
 bool Parser::HandleCondition() {
     if (MatchKeyword("IF")) {
         std::string error;
-        std::unique_ptr<ExprNode> condition = ReadExpression(AnyExpression, error, true);
+        std::unique_ptr<ExprNode> condition = ReadExpression(AnyExpression, &error, true);
         if (!condition) ReportParseError(*this, "IF: %s\n", error.c_str());
         if (!condition || !condition->EvalBool()) {
             if (!SkipBranch(true)) return true;

@@ -126,7 +126,7 @@ class Parser {
     bool HandleCondition();
     bool SkipBranch(bool orElse);
     void ReportUnexpected();
-    std::unique_ptr<ExprNode> ReadExpression(int flags, std::string& error, bool withConstants);
+    std::unique_ptr<ExprNode> ReadExpression(int flags, std::string* error, bool withConstants);
 
     std::unique_ptr<Source> m_source;
     size_t m_position = 0;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <span>
 
 namespace {
 
@@ -28,6 +29,24 @@ char* NextRingBuffer() {
     thread_local char buffers[16][RingBufferSize];
     thread_local unsigned next = 0;
     return buffers[next++ % 16];
+}
+
+struct CharacterRange {
+    char32_t first, last;
+};
+// Controls, the ends of lines and paragraphs, and blanks of all widths
+constexpr CharacterRange BlankCharacters[] = {{0, 0x20},        {0x7F, 0xA0},     {0x1680, 0x1680},
+                                              {0x2000, 0x200A}, {0x2028, 0x2029}, {0x202F, 0x202F},
+                                              {0x205F, 0x205F}, {0x2800, 0x2800}, {0x3000, 0x3000}};
+// Marks of direction, joiners, fillers and the like
+constexpr CharacterRange UnseenCharacters[] = {
+    {0xAD, 0xAD},     {0x34F, 0x34F},   {0x61C, 0x61C},     {0x115F, 0x1160},   {0x17B4, 0x17B5},  {0x180B, 0x180F},
+    {0x200B, 0x200F}, {0x202A, 0x202E}, {0x2060, 0x206F},   {0x3164, 0x3164},   {0xFE00, 0xFE0F},  {0xFEFF, 0xFEFF},
+    {0xFFA0, 0xFFA0}, {0xFFF0, 0xFFFB}, {0x1BCA0, 0x1BCA3}, {0x1D173, 0x1D17A}, {0xE0000, 0xE0FFF}};
+
+bool IsIn(std::span<const CharacterRange> ranges, char32_t character) {
+    return std::ranges::any_of(
+        ranges, [=](const CharacterRange& range) { return character >= range.first && character <= range.last; });
 }
 
 }  // namespace
@@ -145,9 +164,8 @@ std::string TakeLine(std::string_view text, size_t bytes) {
     while (!text.empty()) {
         const std::string_view before = text;
         const char32_t character = TakeUtf8(text);
-        const bool controls =
-            character < 0x20 || (character >= 0x7F && character < 0xA0) || character == 0x2028 || character == 0x2029;
-        line += controls ? " " : before.substr(0, before.size() - text.size());
+        if (IsIn(UnseenCharacters, character)) continue;
+        line += IsIn(BlankCharacters, character) ? " " : before.substr(0, before.size() - text.size());
     }
     return line;
 }

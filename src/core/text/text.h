@@ -35,7 +35,8 @@ bool AppendStringBounded(char (&destination)[Size], std::string_view source) {
 // The text's beginning, at most so many bytes; never ends inside a character.
 std::string_view CutText(std::string_view text, size_t bytes);
 
-// The beginning of a text that somebody else wrote, for a place of one line: what controls a text becomes a blank.
+// The beginning of a text that somebody else wrote, for a place of one line: what controls a text becomes a blank, and
+// what nobody would see is left out.
 std::string TakeLine(std::string_view text, size_t bytes);
 
 void StripQuotes(std::string& text);  // a leading double quote, and then the last one

@@ -109,10 +109,19 @@ void ForgetBlasts() {
     Show({});
 }
 
+static void PrepareImages(const ExplosionType& type) {
+    std::vector<const Movie*> films{type.movie};
+    if (const ExplosionShape* shape = type.shape.get())
+        films.insert(films.end(), {shape->base.ImageMov.movie, shape->base.WhiteMov.movie, shape->hat.ImageMov.movie,
+                                   shape->waterRing.ImageMov.movie});
+    for (const Movie* film : films)
+        if (film && !film->frames.empty()) PrepareLazyImages(&film->frames.front().image->name, 1);
+}
+
 void PrepareBlastImages() {
-    const ExplosionShape usual;
-    for (const ShapeMovie* used :
-         {&usual.base.ImageMov, &usual.base.WhiteMov, &usual.hat.ImageMov, &usual.waterRing.ImageMov})
-        if (FileExists(used->file.c_str()))
-            for (const AtlasSprite& frame : GetMovie(used->file)->frames) PrepareLazyImages(&frame.image->name, 1);
+    for (const std::unique_ptr<ExplosionType>& type : ExplosionTypes()) {
+        PrepareImages(*type);
+        for (const std::unique_ptr<ExplosionType>& variant : type->variants)
+            if (variant) PrepareImages(*variant);
+    }
 }

@@ -194,7 +194,8 @@ class BlastBuilder {
     }
 
     void AddFireRing(const Cap& cap, float size, const Color& color) {
-        const float strength = fade * std::sin((phase - 0.4f) * Pi / 0.85f), radius = 0.75f * cap.radius;
+        const float strength = fade * std::sin((phase - 0.4f) * Pi / 0.85f) * GetRingShare(),
+                    radius = 0.75f * cap.radius;
         for (const BlastParticle& particle : effect.fireRing)
             if (Shows(particle))
                 Add(CloudLayer, particle.direction * radius, cap.top + (particle.reach + 0.51f) * cap.flatness * radius,

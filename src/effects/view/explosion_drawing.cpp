@@ -11,6 +11,7 @@
 #include "graph/batch_mesh.h"
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
+#include "render/elbow_room.h"
 #include "render/map_camera.h"
 #include "render/map_render.h"
 #include "render/range_display.h"
@@ -83,7 +84,8 @@ void DrawAnimation(const Explosion& explosion, const MapStruct& map) {
     const float shading =
         std::min(MostShading, type.drawSize * map.ExplosionScaling * (map.GlobeView ? 0.001f : 0.25f)) *
         GetZoomBlendFactor(map);
-    VisitPlacesOnScreen(map, explosion.x, explosion.y, explosion.height, width + height, [&](Vec3 place, Vec2) {
+    const GlobePoint hit = GetShownPlaceOfHit({explosion.x, explosion.y});
+    VisitPlacesOnScreen(map, hit.mapX, hit.mapY, explosion.height, width + height, [&](Vec3 place, Vec2) {
         place.y -= height / 2 * type.DrawYShift;
         BatchShadedSprite(frame, place, {width, height}, explosion.angle, ScaledColor(PaletteWhite, left * left),
                           shading);

@@ -10,6 +10,7 @@
 #include "graph/card_mesh.h"
 #include "graph/shader.h"
 #include "render/border_drawing.h"
+#include "render/elbow_room.h"
 #include "render/map_camera.h"
 #include "render/unit_view.h"
 #include "rules/missiles/missile_type.h"
@@ -166,7 +167,7 @@ void RequestTrails(const WorldState& world, const MapStruct& map) {
     for (const Unit* missile : missiles) {
         const size_t first = job.points.size();
         for (const Trail::Point& point : missile->Trajectory->points)
-            job.points.push_back(GetPosition(point.place, map));
+            job.points.push_back(GetPosition(GetShownPlace(*missile, point.place), map));
         job.lines.push_back({missile->UID, GetLook(*missile->MissileType), first, job.points.size()});
     }
     TrailThread.Submit(std::move(job));

@@ -44,5 +44,6 @@ void Introduction::Form(MessageForm& form) {
 void Introduction::Identify(const MessageSender& sender) {
     peer.steamId = sender.steamId;
     peer.accountId = Session.layer ? Session.layer->GetAccount(sender.steamId) : "";
-    if (peer.name.empty()) peer.name = "???";  // else it could pass for the game itself in the chat
+    if (peer.name.find_first_not_of(' ') == peer.name.npos)
+        peer.name = "???";  // else it could pass for the game itself in the chat
 }

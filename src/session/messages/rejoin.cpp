@@ -152,7 +152,7 @@ void RejoinWish::Answer(const MessageSender& sender) {
     // Each coming and going makes all wait for a moment.
     const bool tooSoon = returning && known->noticeUntil > GetRealTick() + PeerNoticeTicks / 2;
     if (tooSoon || (!returning && !HasRoomForSpectator())) return DeclineRequest(sender);
-    if (returning) FollowAccountRating(*known, peer);
+    returning ? FollowAccountRating(*known, peer) : NumberNamesake(peer);
     const NetPeer& newcomer =
         returning ? WelcomeBack(known, sender.steamId) : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
     Tell(RejoinAccepts{newcomer.idText, newcomer.steamId, returning ? "" : newcomer.name});

@@ -129,6 +129,7 @@ struct UnitDrawState {
     bool visible = true;               // to the viewer
     bool modelShown = false;           // perhaps growing or shrinking still, see fade
     uint8_t fade = 0;                  // 0 to 20
+    Vec2 aside;                        // how far from its place the model stands, in map coordinates
     int64_t placedFrame = -1;
 };
 

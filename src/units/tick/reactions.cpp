@@ -248,7 +248,12 @@ void AttackIntruders(Unit& unit) {
     constexpr int phase = 4;
     if (!IsTickOfPhase(phase) || (unit.State & CalledBack)) return;
     if (HasOrderOfKind(unit, otAttack) || (unit.CurrentOrder.front().opt & OrderBeyondReturnRange)) return;
-    Unit* target = FindNearestAirIntruder(unit, ListUnitsInRange(*unit.ContactSchedule), true);
+    std::vector<Unit*> intruders = ListUnitsInRange(*unit.ContactSchedule);
+    // From abroad it might fire at anybody over its own land, and be at war.
+    std::erase_if(intruders, [&](const Unit* other) {
+        return other->Type->UnitClass != AirborneClass || !MayAttackUnit(unit, *other);
+    });
+    Unit* target = FindNearestAirIntruder(unit, intruders, true);
     if (!target) return;
     GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), OrderQueued), false);
     for (UnitOrder& order : unit.CurrentOrder) order.automatic = true;

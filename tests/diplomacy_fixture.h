@@ -1,10 +1,10 @@
 #pragma once
 
-#include "../world/small_map.h"
 #include "net/message_queue.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
 #include "players/votes.h"
+#include "small_map.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
 #include "state/world_state.h"

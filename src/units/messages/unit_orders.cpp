@@ -77,6 +77,19 @@ bool HasRange(const Unit& unit) { return unit.Type->Range > 0; }
 bool HasAttackDelay(const Unit& unit) { return GetAttackDelayForUnit(*unit.Type, unit) > 0; }
 bool HasRoute(const Unit& unit) { return unit.Route && !unit.Route->steps.empty() && unit.Route->total > 0; }
 
+bool HasTurned(const Unit& unit) { return IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal); }
+
+// What a message leaves out its readers work out. Whoever writes one goes on with the same, or the worlds would differ
+// by a rounding, and soon by more.
+void GoOnAsRead(Unit& unit) {
+    Route& route = UseRoute(unit);
+    route.total = 0;
+    for (const RouteStep& step : route.steps) route.total += step.arc.angle;
+    if (!HasRoute(unit)) route.ResetToPoint(unit.Position);
+    if (HasTurned(unit)) unit.TargetHeadingNormal = unit.HeadingNormal;
+    for (UnitOrder& order : unit.CurrentOrder) order.point.UpdateMapCoords();
+}
+
 void WritePlace(const GlobePoint& point, BitStream& stream) {
     stream.WriteVec3(point.vector);
     stream.WriteBit(point.height != 0);
@@ -165,7 +178,7 @@ constexpr MessageFamily UnitOrderMessages = UnitOrderKinds;
 void WriteMovementState(const Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness,
                         bool withUid) {
     int64_t tick = GetCurrentWorld()->tick;
-    bool keepsHeading = IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal), moves = HasRoute(unit);
+    bool keepsHeading = HasTurned(unit), moves = HasRoute(unit);
     if (withUid) stream.WriteUInt32(unit.UID);
     stream.WriteByte(static_cast<uint8_t>((unit.State & StateBits) | (keepsHeading ? KeepsHeading : 0) |
                                           (moves ? 0 : StandsStill) | (unit.LastAttacked.empty() ? 0 : WasAttacked) |
@@ -303,7 +316,7 @@ void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
 
 void UnitPathAndOrders::Form(MessageForm& form) {
     if (form.Writing()) {
-        if (!HasRoute(*unit)) UseRoute(*unit).ResetToPoint(unit->Position);  // as every copy of it does
+        GoOnAsRead(*unit);
         return WriteMovementState(*unit, form.Stream(), HasRange(*unit), HasAttackDelay(*unit), true);
     }
     uint32_t uid = 0;

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/threads/world_slot.h"
 #include "rules/missiles/missile_type.h"
@@ -31,7 +33,9 @@ class WarReport {
         Happened.missileFired.Tell([](const Unit& missile, const Unit* target) {
             const GlobePoint& place =
                 missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
-            if (TheReport) TheReport->NoteShot(missile.Host, *missile.MissileType, target, place);
+            // Warheads strike where their missile was sent, whosever land that is by then.
+            if (TheReport && missile.Host && !missile.Host->MissileType)
+                TheReport->NoteShot(*missile.Host, *missile.MissileType, target, place);
         });
         Happened.relationChanges.Tell([](int relation, int player, int other) {
             if (TheReport && !InHeadWorld() && relation == RelationWar && IsPair(player, other))
@@ -47,7 +51,7 @@ class WarReport {
     template <class Tell>
     void Look(const Tell& tell) {
         for (const Beam& beam : referenceWorld->beams)
-            if (beam.target) NoteShot(beam.host, *beam.missileType, beam.target, beam.targetPoint);
+            if (beam.host && beam.target) NoteShot(*beam.host, *beam.missileType, beam.target, beam.targetPoint);
         for (int player = 0; player < PlayerCount; player++) {
             const uint32_t now = GetEnemyMask(player), begun = now & ~std::exchange(m_enemies[player], now);
             for (int other = player + 1; other < PlayerCount; other++) {
@@ -93,14 +97,13 @@ class WarReport {
         return found == unit.CurrentOrder.end() ? nullptr : &*found;
     }
 
-    void NoteShot(const Unit* launcher, const MissileType& weapon, const Unit* target, const GlobePoint& place) {
-        while (launcher && launcher->MissileType) launcher = launcher->Host;
-        if (!launcher || (target && target->MissileType)) return;
-        const int attacker = launcher->Owner,
+    void NoteShot(const Unit& launcher, const MissileType& weapon, const Unit* target, const GlobePoint& place) {
+        if (target && target->MissileType) return;
+        const int attacker = launcher.Owner,
                   victim = target ? target->Owner : GetTerritoryOwnerAt(place.mapX, place.mapY);
         if (!IsPair(attacker, victim) || IsAtWarWith(attacker, victim)) return;
         const char* order = Unasked;
-        if (FindOrderedAttack(*launcher,
+        if (FindOrderedAttack(launcher,
                               [&](const UnitOrder& one) { return !target || !one.target || one.target == target; }))
             order = Ordered;
         else if (target && FindOrderedAttack(*target, [&](const UnitOrder& one) {
@@ -113,7 +116,7 @@ class WarReport {
         auto describe = [&](const Unit& unit) {
             return nameOf(unit.Owner) + "'s " + unit.Type->Name + " over land of " + nameOf(GetTerritoryOwner(unit));
         };
-        std::string text = describe(*launcher) + " fires " + weapon.Name + " at " +
+        std::string text = describe(launcher) + " fires " + weapon.Name + " at " +
                            (target ? describe(*target) : "a place of " + nameOf(victim));
         if (GetCeaseFirePlayers(attacker) >> victim & 1) text += ", IN SPITE OF A TREATY";
         m_shots[std::minmax(attacker, victim)].push_back({referenceWorld->tick, order, std::move(text)});

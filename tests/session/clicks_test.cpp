@@ -184,7 +184,6 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);
     EXPECT_EQ(Click(RightUp, away).words, "Nobody stays to hold Minsk. The city will be lost again");
-    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);
-    Play(30);
+    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
     EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }

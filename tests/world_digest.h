@@ -270,8 +270,9 @@ class WorldDigest {
         constexpr uint32_t AllOffers = ~0u;
         Note(AllOffers, Offers);
         for (int type = 0; type < OfferItemTypes; type++) Add(IsOfferTypeDisabled(type));
+        // One that the host has accepted takes effect in its next frame, and only then do the others hear of it.
         for (const OfferRef& offer : GetOffers())
-            if (offer->State == OfferOpen)
+            if (offer->State == OfferOpen || offer->State == OfferAccepted)
                 Note(offer->GlobalOfferID, Offers, offer->OfferingSide, offer->ReceivingSide, offer->Offers.size(),
                      offer->Requests.size(), offer->TimeoutTick);
     }

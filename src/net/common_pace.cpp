@@ -62,7 +62,9 @@ void SetPaceForSlowest() {
     }
     Session.paceOfSlowest = pace;
     constexpr int SlowerText = 4710;
-    if (pace > 0.5f) LastFullPace = now;
+    // Who isn't heard has lost the connection, which the screen tells.
+    auto isSlowest = [&](const NetPeer& peer) { return peer.steamId == slowest->steamId; };
+    if (pace > 0.5f || std::ranges::any_of(Session.laggingPeers, isSlowest)) LastFullPace = now;
     if (now < LastFullPace + SlownessBeforeNotice || now < NextNotice) return;
     NextNotice = now + NoticePeriod;
     SendSystemChat(FormatText(GetUIString(SlowerText), slowest->name));

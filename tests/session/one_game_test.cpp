@@ -10,6 +10,7 @@
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "players/economy/economy.h"
 #include "players/economy/espionage_actions.h"
@@ -31,6 +32,7 @@
 #include "units/combat/beams.h"
 #include "units/damage/unit_damage.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/reactions.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
@@ -237,6 +239,56 @@ TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {
         }
         EXPECT_FALSE(leader.Group);
     }
+}
+
+TEST_F(OneGame, WhatAMessageRoundsOffIsLostInEveryWorld) {
+    const uint32_t tank = PlaceTank(0, CityOf(0)).UID;
+    GlobePoint place(0.5f, 0.7f);
+    while (GlobePoint(place.vector).mapX == place.mapX) place.SetFromMapCoords(place.mapX + 0.001f, place.mapY);
+    {
+        const HeadWorldScope deciding;
+        Unit& unit = *FindUnitByUID(tank);
+        unit.HeadingNormal = unit.TargetHeadingNormal = PerpendicularAxis(unit.Position.vector, {0, 0, 1});
+        unit.TargetHeadingNormal.z += 5e-9f;
+        unit.CurrentOrder = {InitUnitOrder(otWait, place)};
+        unit.CurrentOrder.front().compl_ = 1;
+        unit.CurrentOrder.EndFreshness();  // else its next step tells of it again
+        unit.NotifyFlags |= NotifyOrders | NotifyRoute;
+        FlushNotifications(unit);
+    }
+    RunTicks(40);
+    const auto look = [&](WorldState* world) {
+        const WorldScope scope(world);
+        const Unit& unit = *FindUnitByUID(tank);
+        return std::tuple(unit.HeadingNormal, unit.CurrentOrder.size(), unit.CurrentOrder.front().point.mapX);
+    };
+    // By the one its followers take their places, by the other it stops.
+    EXPECT_EQ(look(referenceWorld), look(headWorld));
+}
+
+TEST_F(OneGame, WhoMayNotFireYetGoesOnWithHisNextOrderInEveryWorld) {
+    Technology& technology = *FindTechnologyByName("M_AirToGroundMissile", true);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        SetTechnologyProgress(technology, 0, technology.points);
+        world->peaceTimer = 10000;
+    }
+    Unit& helicopter = PlaceTank(0, CityOf(0), "Helicopter");
+    const Vec3 place = helicopter.Position.vector;
+    constexpr float WithinReachKm = 3;
+    const GlobePoint target(RotateVec3Copy(place, PerpendicularAxis(place, {0, 0, 1}), WithinReachKm * RadiansPerKm));
+    helicopter.CurrentOrder = {InitUnitOrder(otAttack, target), InitUnitOrder(otPatrolPoint, target)};
+    RequestUnitOrder(helicopter, false);
+    std::map<int64_t, Vec3> decided;
+    for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
+        Frames(1);
+        const WorldScope inHeadWorld(headWorld);
+        decided[headWorld->tick] = FindUnitByUID(helicopter.UID)->Position.vector;
+        const Vec3 shown = helicopter.Position.vector;
+        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+    }
+    EXPECT_EQ(helicopter.CurrentOrder.size(), 2u);
+    EXPECT_NE(Vec3(helicopter.Position.vector), place);
 }
 
 TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {

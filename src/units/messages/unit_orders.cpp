@@ -77,6 +77,19 @@ bool HasRange(const Unit& unit) { return unit.Type->Range > 0; }
 bool HasAttackDelay(const Unit& unit) { return GetAttackDelayForUnit(*unit.Type, unit) > 0; }
 bool HasRoute(const Unit& unit) { return unit.Route && !unit.Route->steps.empty() && unit.Route->total > 0; }
 
+bool HasTurned(const Unit& unit) { return IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal); }
+
+// What a message leaves out its readers work out. Whoever writes one goes on with the same, or the worlds would differ
+// by a rounding, and soon by more.
+void GoOnAsRead(Unit& unit) {
+    Route& route = UseRoute(unit);
+    route.total = 0;
+    for (const RouteStep& step : route.steps) route.total += step.arc.angle;
+    if (!HasRoute(unit)) route.ResetToPoint(unit.Position);
+    if (HasTurned(unit)) unit.TargetHeadingNormal = unit.HeadingNormal;
+    for (UnitOrder& order : unit.CurrentOrder) order.point.UpdateMapCoords();
+}
+
 void WritePlace(const GlobePoint& point, BitStream& stream) {
     stream.WriteVec3(point.vector);
     stream.WriteBit(point.height != 0);
@@ -141,6 +154,17 @@ void ReadEnd(MovementState& movement, BitStream& stream, bool ofSatellite) {
     stream.ReadVec3(movement.satelliteVector);
 }
 
+// The host has his word. What the player has asked for since the request that it answers stands all the same: his next
+// order joins it.
+void TakeOrders(Unit& unit, OrderList& orders) {
+    if (unit.PendingOrders && unit.Owner == LocalPlayer && IsAnswerAwaited(UnitOrders::Id, unit))
+        DropEndedOrders(*unit.PendingOrders, unit.CurrentOrder, orders);
+    else
+        unit.PendingOrders.reset();
+    unit.CurrentOrder = std::move(orders);
+    if (!unit.OnMap) NoteGuestChange();
+}
+
 constexpr MessageKind UnitOrderKinds[] = {
     MessageRow<UnitPath>("ID_UNIT_SET_PATH", AuthorityMessage),
     MessageRow<UnitOrders>("ID_UNIT_SET_ORDER", BlockingMessage),
@@ -154,7 +178,7 @@ constexpr MessageFamily UnitOrderMessages = UnitOrderKinds;
 void WriteMovementState(const Unit& unit, BitStream& stream, bool withRangeLeft, bool withAttackReadiness,
                         bool withUid) {
     int64_t tick = GetCurrentWorld()->tick;
-    bool keepsHeading = IsSameDirection(unit.HeadingNormal, unit.TargetHeadingNormal), moves = HasRoute(unit);
+    bool keepsHeading = HasTurned(unit), moves = HasRoute(unit);
     if (withUid) stream.WriteUInt32(unit.UID);
     stream.WriteByte(static_cast<uint8_t>((unit.State & StateBits) | (keepsHeading ? KeepsHeading : 0) |
                                           (moves ? 0 : StandsStill) | (unit.LastAttacked.empty() ? 0 : WasAttacked) |
@@ -243,15 +267,13 @@ void UnitOrders::Form(MessageForm& form) {
 }
 
 void UnitOrders::Apply() {
-    unit->PendingOrders.reset();
     if (!IsSatellite(*unit)) {
         unit->Position = place;
         unit->HeadingNormal = heading;
         unit->TargetHeadingNormal = targetHeading;
         ResetPlaceCache(*unit);
     }
-    unit->CurrentOrder = std::move(orders);
-    if (!unit->OnMap) NoteGuestChange();
+    TakeOrders(*unit, orders);
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
     unit->QueuedRoutes.clear();
     if (forgetsAttackers) unit->LastAttacked.clear();
@@ -265,6 +287,9 @@ bool UnitOrders::Allows(int) {
 // Where the unit stands is for the head world to say.
 void UnitOrders::Answer(const MessageSender&) {
     DropDoneOrders(*unit, orders, tick);
+    // An aircraft may have landed since: the next launch would send it there.
+    if (!unit->OnMap && unit->Type->UnitClass == AirborneClass)
+        orders.remove_if([](const UnitOrder& order) { return order.kind == otGoto || order.kind == otPatrolPoint; });
     unit->CurrentOrder = std::move(orders);
     if (!unit->OnMap) NoteGuestChange();
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
@@ -291,7 +316,7 @@ void RequestUnitOrder(Unit& unit, bool forgetLastAttacked) {
 
 void UnitPathAndOrders::Form(MessageForm& form) {
     if (form.Writing()) {
-        if (!HasRoute(*unit)) UseRoute(*unit).ResetToPoint(unit->Position);  // as every copy of it does
+        GoOnAsRead(*unit);
         return WriteMovementState(*unit, form.Stream(), HasRange(*unit), HasAttackDelay(*unit), true);
     }
     uint32_t uid = 0;
@@ -333,9 +358,7 @@ void UnitPathAndOrders::Apply() {
         unit->SatelliteTraverseVector = satelliteVector;
     }
     unit->LastAttacked = std::move(attackers);
-    unit->PendingOrders.reset();
-    unit->CurrentOrder = std::move(orders);
-    if (!unit->OnMap) NoteGuestChange();
+    TakeOrders(*unit, orders);
     if (HasRange(*unit)) unit->RangeLeft = rangeLeft;
     if (HasAttackDelay(*unit)) unit->AttackReadiness = attackReadiness;
     unit->State = state;

@@ -143,8 +143,14 @@ class AttackStep {
         if (!decides) return false;
         const bool outOfPlace = distance > 1.05f * wanted || airborne;
         if ((!wasUnderway && !airborne) || IsUnderway(unit) || !MovesByItself(*unit.Type) || !outOfPlace) return false;
+        const GlobePoint start = unit.Route->start, end = unit.Route->end;
         if (PlanApproachRoute(unit, order, plan, dt, true)) return GiveUp(order, NoWayThere);
-        if (IsUnderway(unit)) AnnounceRoute(unit);
+        if (IsUnderway(unit) || !flies) {  // the search may have moved a ship
+            AnnounceRoute(unit);
+        } else {  // nobody hears of a way that leads nowhere: the next order must not take it for its own
+            unit.Route->start = start;
+            unit.Route->end = end;
+        }
         return false;
     }
 

@@ -278,7 +278,7 @@ TEST_F(OneGame, WhoMayNotFireYetGoesOnWithHisNextOrderInEveryWorld) {
     constexpr float WithinReachKm = 3;
     const GlobePoint target(RotateVec3Copy(place, PerpendicularAxis(place, {0, 0, 1}), WithinReachKm * RadiansPerKm));
     helicopter.CurrentOrder = {InitUnitOrder(otAttack, target), InitUnitOrder(otPatrolPoint, target)};
-    RequestUnitOrder(helicopter, false);
+    RequestUnitOrder(helicopter, helicopter.CurrentOrder, false);
     std::map<int64_t, Vec3> decided;
     for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
         Frames(1);

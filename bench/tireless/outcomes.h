@@ -155,8 +155,9 @@ class Outcomes {
     bool HasStoodForEver(Promise& promise, const Unit& unit) const {
         const int64_t now = FreeMatch::Tick();
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
-        const GlobePoint& other = target ? target->Position : unit.Position;
-        const float timeLeft = GetLatestOrders(unit).front().compl_;  // others wait behind it
+        const UnitOrder& first = GetLatestOrders(unit).front();  // others wait behind it
+        const float timeLeft = first.compl_;
+        const GlobePoint& other = first.target ? first.target->Position : unit.Position;
         if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
             std::exchange(promise.timeLeft, timeLeft) != timeLeft || HasFiredSince(unit, promise.lastMove + 1))
             promise.lastMove = now;
@@ -322,7 +323,8 @@ class Outcomes {
     // As it was ordered; null when nobody did.
     const std::string* FindWords(const Unit& launcher, const Unit* target, const GlobePoint& aim) const {
         for (const Promise& promise : m_promises)
-            if (promise.unit == launcher.UID && promise.kind == otAttack &&
+            if ((promise.unit == launcher.UID || promise.unit == GetUnitUIDOrZero(launcher.Host)) &&
+                promise.kind == otAttack &&
                 (target ? promise.target == target->UID : KmBetween(promise.point, aim) < ArrivedKm))
                 return &promise.how;
         const auto last = m_lastOrder.find(launcher.UID);
@@ -340,11 +342,13 @@ class Outcomes {
                                  (target ? NameOf(*target) : "a place") + ", " + (words ? *words : "unasked");
         m_shots.push_back({FreeMatch::Tick(), aim, shot});
         if (target && target->MissileType) return;
-        // Whoever comes armed into our air is shot at.
-        if (target && IsFlyingClass(target->Type->UnitClass) && IsFriend(GetTerritoryOwner(*target))) return;
         const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        // Aircraft that meet away from their own lands may fight in peace.
+        if (target && IsFlyingClass(target->Type->UnitClass) && GetTerritoryOwner(*target) != owner &&
+            !IsFriend(owner) && !HasTreaty(owner))
+            return;
         if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && HasOrderOfKind(*launcher, otAttack) &&
-            !WarnsOfWar(shot))
+            !WarnsOfWar(shot) && !TellsOfOwnHits(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
         if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);

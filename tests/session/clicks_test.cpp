@@ -185,3 +185,18 @@ TEST_F(Clicks, TroopsAreNotCalledAboardABaseBeyondTheWater) {
     Choose(Add("Infantry", LocalPlayer, Near("London", -60, -30)));
     EXPECT_TRUE(Click(RightUp, base.Position, &base).refused);
 }
+
+TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
+    const City& city = CityNamed("Minsk");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Unit& leader = Add("Tank", LocalPlayer, Near("Minsk", 10, 10));
+    Unit& follower = Add("Infantry", LocalPlayer, Near("Minsk", -10, 10));
+    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return city.Captured[0] && follower.Group; }, 6000));
+    ASSERT_EQ(follower.Group->leader, &leader);
+    Choose(leader);
+    const GlobePoint away = Near("Minsk", 10, 200);
+    EXPECT_EQ(Click(RightUp, away).words, "Nobody stays to hold Minsk. The city will be lost again");
+    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
+    EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
+}

@@ -96,7 +96,7 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
 
 // That sends it away: its own, or its leader's.
 const UnitOrder* FindGivenOrder(const Orders& given, const Unit& unit) {
-    const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    const Unit* leader = GetLeaderToFollow(unit);
     const auto found = std::ranges::find_if(given, [&](const OrderPreview& order) {
         const int kind = order.orders.back().kind;
         return (order.unit == &unit || order.unit == leader) && (kind == otGoto || kind == otAttack || kind == otBoard);

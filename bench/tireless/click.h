@@ -108,9 +108,8 @@ class ClickJudge {
         const std::string type = " (" + unit.Type->Name + ")";
         const Unit* meant = order.target ? order.target : FindAt(order.point);
         const int owner = meant ? meant->Owner : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
-        enum { HitsOwnText = 3814, HitsPartnerText = 3815 };
         const std::string& warning = click.pointer.text;
-        const bool isTold = !click.hovered || Says(warning, HitsOwnText) || Says(warning, HitsPartnerText);
+        const bool isTold = !click.hovered || TellsOfOwnHits(warning);
         if (meant && IsFriend(meant->Owner) && isTold) return;
         if (meant && IsFriend(meant->Owner))
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
@@ -118,7 +117,7 @@ class ClickJudge {
         const std::string what = PlayerTable[owner].ResolvedName + type + " after " + click.how;
         if (HasTreaty(owner))
             Complain("attacks in spite of a treaty", what);
-        else if (constexpr int MeansWarText = 3515; IsAtPeaceWith(LocalPlayer, owner) && !Says(warning, MeansWarText))
+        else if (IsAtPeaceWith(LocalPlayer, owner) && !HasSurrendered(owner) && !WarnsOfWar(warning))
             Complain("attacks who is at peace, and nothing said so", what);
     }
     static const Unit* FindAt(const GlobePoint& point) {
@@ -155,15 +154,25 @@ class ClickJudge {
             Complain("sends somebody where no way leads", Describe(unit) + " after " + click.how);
     }
 
+    void JudgeStrike(const Unit& host, const Unit& guest, const Unit& target) const {
+        const int owner = target.Owner;
+        const bool isAtPeace = IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner) && !HasTreaty(owner);
+        const bool besieges = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
+        if (isAtPeace && !HasSurrendered(owner) && !besieges && HasWeaponAgainst(guest, target) &&
+            !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
+            Complain("launches at who is at peace, and nothing said so", GetDisplayName(host) + " after " + click.how);
+    }
+
     void JudgeLaunch(const Unit& unit, const UnitOrder& order) const {
         const Unit& guest = *order.subject;
         if (guest.Type->UnitClass == GroundClass && click.hovered && IsOwn(*click.hovered) && !click.hovered->City &&
             click.button < CursorLaunchFirst && CanHostUnit(unit, *click.hovered) && click.answer.text.empty())
             Complain("puts somebody ashore in place of fetching the next",
                      GetDisplayName(unit) + " after " + click.how);
+        if (order.target) JudgeStrike(unit, guest, *order.target);
         if (order.target || order.opt & OrderUnitTravels) return;
         if (const std::string reason = ExplainNoEntry(guest, order.point);
-            !reason.empty() && click.answer.text != reason)
+            !reason.empty() && click.answer.text != reason && !TellsOfClosedLand(click.answer.text))
             Complain("sends somebody where he can't go", GetDisplayName(guest) + ": " + reason + " after " + click.how);
     }
 
@@ -180,14 +189,15 @@ class ClickJudge {
             Complain("\"Only on land\" is said of a ship", click.how);
         if (Says(words, NeedsWaterText) && IsWaterAt(click.place.mapX, click.place.mapY))
             Complain("\"Only at sea\" is said of the sea", click.how);
-        if (click.right && click.answer.refused && Says(words, NeedsWaterText) && HasTroops(unit))
+        if (click.right && click.answer.refused && Says(words, NeedsWaterText) &&
+            std::ranges::all_of(click.selected, HasTroops))
             Complain("\"Only at sea\" is said to who has troops aboard", click.how);
         if (Says(words, NoWeaponText) && click.hovered && click.selected.size() == 1 &&
             click.button < CursorLaunchFirst && HasWeaponAgainst(unit, *click.hovered))
             Complain("\"No weapon\" is said of who has one", click.how);
     }
-    static bool HasTroops(const Unit& unit) {
-        return std::ranges::any_of(unit.Hosted,
+    static bool HasTroops(const Unit* unit) {
+        return std::ranges::any_of(unit->Hosted,
                                    [](const HostedEntry& guest) { return guest.unit->Type->UnitClass == GroundClass; });
     }
     static bool HasWeaponAgainst(const Unit& unit, const Unit& target) {

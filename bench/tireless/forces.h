@@ -3,9 +3,9 @@
 #include <random>
 
 #include "complaints.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "players/land/ownership_jobs.h"
-#include "players/relation_changes.h"
 #include "reading.h"
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
@@ -54,12 +54,15 @@ class Forces {
 
     // Nations make peace, war and treaties, and some regions fall. Gives what it has come to.
     std::string ChangeMood(bool firstPeace) {
+        SetTimers(firstPeace);
         for (int other = 0; other < PlayerCount; other++)
-            if (other != LocalPlayer && PlayerTable[other].Active) ChangeRelation(other, dice.Below(5), firstPeace);
+            if (other != LocalPlayer && PlayerTable[other].Active) ChangeMoodOf(other, dice.Below(5));
         std::vector<std::pair<int, int>> fallen;
         for (int i = 0; i < (firstPeace ? 0 : 4); i++)
             fallen.emplace_back(dice.Pick(ListRegions()), dice.Below(PlayerCount));
         if (!fallen.empty()) QueueRegionOwnerChanges(fallen, false);
+        for (const int64_t decided = headWorld->tick; FreeMatch::Tick() <= decided && !FreeMatch::IsOver();)
+            FreeMatch::Frame();
         return DescribeMood(firstPeace);
     }
 
@@ -100,20 +103,25 @@ class Forces {
         FreeUnit(guest);
     }
 
-    static void ChangeRelation(int other, int mood, bool firstPeace) {
+    // As an agreement does that takes effect. Earlier treaties have run out by then.
+    static void ChangeMoodOf(int other, int mood) {
         enum { War, GreatWar, Peace, Treaty, Partnership };
-        constexpr int64_t minute = 3600;
+        constexpr int minute = 3600, treatyLevel = 4;
+        for (WorldState* world : {referenceWorld, headWorld})
+            for (const auto& [one, two] : {std::pair(LocalPlayer, other), {other, LocalPlayer}}) {
+                int64_t& end = world->players[one].CeaseFire[two];
+                end = std::min(end, headWorld->tick);
+            }
+        const HeadWorldScope inHeadWorld;
+        const int relation = mood <= GreatWar ? RelationWar : mood == Partnership ? RelationPartnership : RelationPeace;
+        ChangeRelation(LocalPlayer, other, relation, 0);
+        if (mood == Treaty) ChangeRelation(LocalPlayer, other, treatyLevel, 20 * minute);
+    }
+    static void SetTimers(bool firstPeace) {
+        constexpr int64_t firstPeaceTicks = 5 * 3600;
         for (WorldState* world : {referenceWorld, headWorld}) {
-            const WorldScope scope(world);
             world->noNukesTimer = 0;
-            world->peaceTimer = firstPeace ? world->tick + 5 * minute : 0;
-            world->players[LocalPlayer].CeaseFire[other] = world->players[other].CeaseFire[LocalPlayer] = 0;
-            SetRelation(LocalPlayer, other,
-                        mood <= GreatWar      ? RelationWar
-                        : mood == Partnership ? RelationPartnership
-                                              : RelationPeace,
-                        0, false);
-            if (mood == Treaty) ExtendCeaseFire(LocalPlayer, other, int(20 * minute));
+            world->peaceTimer = firstPeace ? world->tick + firstPeaceTicks : 0;
         }
     }
     static std::vector<int> ListRegions() {

@@ -30,6 +30,18 @@ struct Promise {
     int64_t lastMove = 0;
 };
 
+struct AttackOrder {
+    uint32_t unit, target;
+    GlobePoint point;
+    std::string how;
+};
+
+struct Shot {
+    int64_t tick;
+    GlobePoint aim;
+    std::string what;
+};
+
 class Outcomes {
   public:
     Outcomes() { s_now = this; }
@@ -44,7 +56,7 @@ class Outcomes {
         });
         Happened.peopleKilled.Tell([](const StrikeFacts& facts, const Unit& city, int killed) {
             if (s_now && killed > 0 && facts.attacker == LocalPlayer && city.Owner != LocalPlayer)
-                s_now->JudgeKilling(facts, city, killed);
+                s_now->JudgeKilling(city, killed);
         });
     }
 
@@ -64,6 +76,9 @@ class Outcomes {
     void Note(const Click& click) {
         for (const auto& [unit, order] : click.given) {
             m_lastOrder[unit->UID] = "click " + std::to_string(TheComplaints.click) + " " + click.how;
+            if (order.subject) m_lastOrder[order.subject->UID] = m_lastOrder[unit->UID];
+            if (order.kind == otAttack)
+                m_attacks.push_back({unit->UID, GetUnitUIDOrZero(order.target), order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
             if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
             m_promises.push_back({.how = click.how,
@@ -75,7 +90,9 @@ class Outcomes {
                                   .point = order.point,
                                   .destination = FindDestination(click, order),
                                   .given = FreeMatch::Tick(),
-                                  .announced = unit == click.timed ? click.pointer.GetArrival() : -1,
+                                  .announced = unit == click.timed && !TellsOfClosedLand(click.pointer.text)
+                                                   ? click.pointer.GetArrival()
+                                                   : -1,
                                   .lastPlace = unit->Position,
                                   .lastMove = FreeMatch::Tick()});
         }
@@ -133,9 +150,9 @@ class Outcomes {
         const Unit* unit = FindUnitByUID(promise.unit);
         if (!unit || !IsAlive(*unit) || unit->Owner != LocalPlayer) return true;
         const int64_t now = FreeMatch::Tick();
-        if (const UnitOrder* order = FindOrder(*unit, promise)) {
+        if (FindOrder(*unit, promise)) {
             promise.ended = -1;
-            return HasStoodForEver(promise, *unit, *order);
+            return HasStoodForEver(promise, *unit);
         }
         if (promise.ended < 0) promise.ended = now;
         if (now < promise.ended + (promise.kind == otAttack ? AfterAnAttack : AfterTheEnd)) return false;
@@ -143,12 +160,14 @@ class Outcomes {
         return true;
     }
 
-    static bool HasStoodForEver(Promise& promise, const Unit& unit, const UnitOrder& order) {
+    bool HasStoodForEver(Promise& promise, const Unit& unit) const {
         const int64_t now = FreeMatch::Tick();
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
-        const GlobePoint& other = target ? target->Position : unit.Position;
+        const UnitOrder& first = GetLatestOrders(unit).front();  // others wait behind it
+        const float timeLeft = first.compl_;
+        const GlobePoint& other = first.target ? first.target->Position : unit.Position;
         if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
-            std::exchange(promise.timeLeft, order.compl_) != order.compl_)
+            std::exchange(promise.timeLeft, timeLeft) != timeLeft || HasFiredSince(unit, promise.lastMove + 1))
             promise.lastMove = now;
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
@@ -194,8 +213,9 @@ class Outcomes {
 
     void JudgeSuccess(const Promise& promise, const Unit& unit, const std::string& kind) {
         if (promise.kind == otDisassemble) {
-            // Others may have come near since it was ordered.
-            if (!MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
+            // Others may have come near since it was ordered, and the land may be lost around one that stays.
+            const bool hasMoved = KmBetween(promise.lastPlace, unit.Position) > 1;
+            if (hasMoved && !MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
                 Complain("a building stands in foreign land", GetDisplayName(unit) + " after " + promise.how);
         }
         // Who was put ashore goes on to where the click was.
@@ -208,7 +228,8 @@ class Outcomes {
                                 .given = promise.given,
                                 .lastPlace = landed->Position,
                                 .lastMove = FreeMatch::Tick()});
-        if (promise.announced < 0 || HasMoodChangedSince(promise) ||
+        const bool wasFetched = !unit.OnMap && unit.Host && unit.Host->UID != promise.target;  // on the way
+        if (promise.announced < 0 || wasFetched || HasMoodChangedSince(promise) ||
             (promise.kind != otGoto && promise.kind != otDisassemble && promise.kind != otBoard))
             return;
         const int64_t took = promise.ended - promise.given, slack = promise.announced / 3 + 180;
@@ -238,6 +259,7 @@ class Outcomes {
                 if (HasFiredSince(unit, promise.given)) return "";
                 return target && !target->OnMap ? "hasn't fired, and its target has landed" : "hasn't fired";
             case otLaunchAircraft:
+                if (promise.target == promise.unit) return "";  // it comes back at once
                 return !subject || subject->OnMap || !IsAlive(*subject)
                            ? ""
                            : "still has " + GetDisplayName(*subject) + " aboard";
@@ -302,33 +324,63 @@ class Outcomes {
     // ---- Shots ----
 
     bool HasFiredSince(const Unit& unit, int64_t tick) const {
-        const auto shot = m_shots.find(unit.UID);
-        return shot != m_shots.end() && shot->second >= tick;
+        const auto shot = m_lastShots.find(unit.UID);
+        return shot != m_lastShots.end() && shot->second >= tick;
+    }
+
+    // Of the launcher, or of the base that has sent it off; null when nobody ordered it.
+    const AttackOrder* FindAttack(const Unit& launcher, const Unit* target, const GlobePoint& aim) const {
+        const auto attack = std::ranges::find_if(m_attacks.rbegin(), m_attacks.rend(), [&](const AttackOrder& order) {
+            if (order.unit != launcher.UID && order.unit != GetUnitUIDOrZero(launcher.Host)) return false;
+            return target ? order.target == target->UID : KmBetween(order.point, aim) < ArrivedKm;
+        });
+        return attack == m_attacks.rend() ? nullptr : &*attack;
     }
 
     void JudgeShot(const Unit& missile, const Unit* target) {
         if (missile.Owner != LocalPlayer) return;
         const Unit* launcher = missile.Host;
         if (!launcher || launcher->MissileType) return;  // a warhead of a missile
-        for (const Unit* unit = launcher; unit; unit = unit->Host) m_shots[unit->UID] = FreeMatch::Tick();
-        const auto order = m_lastOrder.find(launcher->UID);
+        for (const Unit* unit = launcher; unit; unit = unit->Host) m_lastShots[unit->UID] = FreeMatch::Tick();
         const GlobePoint aim = missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
-        const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        const AttackOrder* attack = FindAttack(*launcher, target, aim);
+        const auto last = m_lastOrder.find(launcher->UID);
+        const bool isAsked = attack || last != m_lastOrder.end();
         const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
-                                 (target ? NameOf(*target) : "a place") +
-                                 (order == m_lastOrder.end() ? ", unasked" : ", " + order->second);
-        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && !(target && target->MissileType) &&
-            HasOrderOfKind(*launcher, otAttack))
+                                 (target ? NameOf(*target) : "a place") + ", " +
+                                 (attack    ? attack->how
+                                  : isAsked ? last->second
+                                            : "unasked");
+        m_shots.push_back({FreeMatch::Tick(), aim, shot});
+        if (target ? target->MissileType != nullptr : attack && attack->target) return;  // who is gone by now
+        const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        // Aircraft that meet away from their own lands may fight in peace.
+        if (target && IsFlyingClass(target->Type->UnitClass) && GetTerritoryOwner(*target) != owner &&
+            !IsFriend(owner) && !HasTreaty(owner))
+            return;
+        if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && HasOrderOfKind(*launcher, otAttack) &&
+            !WarnsOfWar(shot) && !TellsOfOwnHits(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
-        if (!target || target->MissileType || !IsPlayer(target->Owner)) return;
+        if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
-        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && order == m_lastOrder.end())
+        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
+            !isAsked)
             Complain("fires unasked at who is at peace", shot);
     }
 
-    void JudgeKilling(const StrikeFacts& facts, const Unit& city, int killed) {
-        const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + m_lastOrder[facts.credit];
+    // The last one there since the nations agreed: what was on its way by then can't be called back.
+    const Shot* FindShotAt(const Unit& city) const {
+        constexpr float nearKm = 300;
+        const auto shot = std::ranges::find_if(m_shots.rbegin(), m_shots.rend(), [&](const Shot& one) {
+            return one.tick < m_moodTick || KmBetween(one.aim, city.Position) < nearKm;
+        });
+        return shot == m_shots.rend() || shot->tick < m_moodTick ? nullptr : &*shot;
+    }
+    void JudgeKilling(const Unit& city, int killed) {
+        const Shot* shot = FindShotAt(city);
+        if (!shot || TellsOfOwnHits(shot->what)) return;
+        const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + shot->what;
         if (IsFriend(city.Owner)) Complain("kills people of a friend", what);
         if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);
     }
@@ -341,6 +393,8 @@ class Outcomes {
     std::map<uint32_t, int> m_minutesOfWaiting;
     std::map<uint32_t, std::pair<int64_t, std::string>> m_loading;      // until when
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
-    std::map<uint32_t, std::string> m_lastOrder;                        // by unit
-    std::map<uint32_t, int64_t> m_shots;                                // the last, likewise
+    std::vector<AttackOrder> m_attacks;
+    std::vector<Shot> m_shots;
+    std::map<uint32_t, std::string> m_lastOrder;  // by unit
+    std::map<uint32_t, int64_t> m_lastShots;      // likewise
 };

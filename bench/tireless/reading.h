@@ -40,6 +40,20 @@ inline bool Says(const std::string& words, int text) {
     return true;
 }
 
+inline bool WarnsOfWar(const std::string& words) {
+    enum { MeansWarText = 3515, HitMeansWarText = 3830 };
+    return Says(words, MeansWarText) || Says(words, HitMeansWarText);
+}
+
+inline bool TellsOfOwnHits(const std::string& words) {
+    enum { HitsOwnText = 3814, HitsPartnerText = 3815 };
+    return Says(words, HitsOwnText) || Says(words, HitsPartnerText);
+}
+inline bool TellsOfClosedLand(const std::string& words) {
+    enum { FirstPeaceText = 2814, TreatyText = 3513 };
+    return Says(words, FirstPeaceText) || Says(words, TreatyText);
+}
+
 struct PointerWords {
     int shape = CursorStandard;
     std::string text{};

@@ -17,7 +17,7 @@ namespace {
 
 // In real ticks.
 constexpr int64_t ReportPeriod = 6, LongestMemory = 1800;
-constexpr int64_t SlownessBeforeNotice = 300, NoticePeriod = 7200;
+constexpr int64_t SlownessBeforeNotice = 300, NoticePeriod = 7200, LongestSilence = 90;
 
 // When the host's world began each tick, and when a client last told its own.
 struct Passed {
@@ -62,7 +62,8 @@ void SetPaceForSlowest() {
     }
     Session.paceOfSlowest = pace;
     constexpr int SlowerText = 4710;
-    if (pace > 0.5f) LastFullPace = now;
+    // Who isn't heard has lost the connection, which the screen tells.
+    if (pace > 0.5f || slowest->lastHeard + LongestSilence < now) LastFullPace = now;
     if (now < LastFullPace + SlownessBeforeNotice || now < NextNotice) return;
     NextNotice = now + NoticePeriod;
     SendSystemChat(FormatText(GetUIString(SlowerText), slowest->name));

@@ -165,6 +165,19 @@ void ClearWaitingRequests() {
     Unanswered.clear();
 }
 
+bool IsAnswerAwaited(int id, const Unit& unit) {
+    auto isMeant = [&](BitStream stream) {
+        uint32_t uid = 0;
+        stream.SetReadPosition(PayloadBit);
+        return MessageId(stream) == id && stream.ReadUInt32(uid) && uid == unit.UID;
+    };
+    if (IsMessageWaiting(id, [&](const HeardMessage& heard) { return heard.unit == &unit; })) return true;
+    if (std::ranges::any_of(Unanswered, isMeant, &UnansweredRequest::stream)) return true;
+    std::lock_guard lock(WaitingLock);
+    return std::ranges::any_of(Waiting,
+                               [&](const auto& waiting) { return !waiting.second.remote && isMeant(waiting.first); });
+}
+
 void AskNewHost() {
     for (UnansweredRequest& request : std::exchange(Unanswered, {})) DeliverMessage(request.stream, true);
     Unanswered.clear();  // once is enough

@@ -47,6 +47,9 @@ bool IsMessageWaiting(Test isMeant) {
     });
 }
 
+// Whether this process has asked for something with such a message about the unit, and the answer hasn't counted yet.
+bool IsAnswerAwaited(int id, const Unit& unit);
+
 // ---- Ways out of this process ----
 void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided
 void SendToHost(const BitStream& stream);

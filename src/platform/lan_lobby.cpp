@@ -647,7 +647,8 @@ bool LanLobby::Service::IsPlayer(const std::string& key) const {
 // The missing may have gone on together. Of two games the one with more players stays, of equal ones that of the older
 // owner: the other one has given him up and followed the next.
 bool LanLobby::Service::YieldsTo(const LobbyListing& other) const {
-    if (other.lobbyId != lobbyId) return false;
+    // Whoever was given up may still count himself here, until he hears of it.
+    if (other.lobbyId != lobbyId || other.ownerKey == m_own.PublicKey()) return false;
     const auto ours = std::ranges::count_if(m_state.members, [&](const Member& one) { return IsPlayer(one.key); });
     ptrdiff_t theirs = 0;
     bool older = false;

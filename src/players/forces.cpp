@@ -28,6 +28,14 @@ void ApplyPeaceToForces(int player, int other) {
     ForgetPlayer(player, other);
 }
 
+void CallOffAttacks(int player, int other) {
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        if (node.unit->Owner != player) continue;
+        node.unit->CurrentOrder.remove_if(
+            [&](const UnitOrder& order) { return order.kind == otAttack && GetStruckPlayer(order) == other; });
+    }
+}
+
 bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {
     if (CanBuildOnTerritoryOf(player, other)) return false;
     for (const UnitNode& node : GetCurrentWorld()->units) {

@@ -2,6 +2,7 @@
 
 // The player's forces leave the other's in peace. For SetRelation alone.
 void ApplyPeaceToForces(int player, int other);
+void CallOffAttacks(int player, int other);  // likewise, where there was peace before
 
 // Whether the player sees units of the other that stay in its territory. Any unit will do for the local player when
 // `anyForLocal` is set.

@@ -76,9 +76,10 @@ void BeginPartnership(const Pair& pair) {
 void ExtendToAlliesOfAllies() {
     auto relation = [](int player, int other) { return StateOf(player).Relations[other]; };
     auto raise = [&](const Pair& pair, int level) {
-        const bool fought = relation(pair.first, pair.second) == RelationWar;
+        const int before = relation(pair.first, pair.second);
         pair.Set(&PlayerWorldState::Relations, level);
-        if (fought) pair.BothWays(ApplyPeaceToForces);
+        if (before == RelationWar) pair.BothWays(ApplyPeaceToForces);
+        if (before == RelationPeace) pair.BothWays(CallOffAttacks);
     };
     for (int i = 0; i < PlayerCount; i++)
         for (int j = 0; j < PlayerCount; j++)
@@ -150,6 +151,7 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
 
     if (relation == RelationPartnership) BeginPartnership(pair);
     if (relation >= RelationPartnership) {
+        if (before == RelationPeace) pair.BothWays(CallOffAttacks);
         if (before < RelationPartnership) JoinAlliances(player, other);
         ExtendToAlliesOfAllies();
         if (relation == RelationAlliance) pair.Set(&PlayerWorldState::PartnershipFrom, PlayerWorldState::NoPartnership);

@@ -150,6 +150,17 @@ TEST_F(Lobby, MembersWhoAllHearNothingOfTheOwnerGoOnTogether) {
     ExpectEvent(*second, LobbyEvent::Message, cleo.Id(), "up");
 }
 
+TEST_F(Lobby, AnOwnerDoesNotYieldToThoseWhoStillCountThemselvesHers) {
+    Cable cable(Find());
+    auto second = Join(ben, cable.listing), third = Join(cleo, cable.listing);
+    cable.state = Cable::Cut;
+    for (const Identity* member : {&ben, &cleo}) owner->Remove(member->Id());
+    std::this_thread::sleep_for(std::chrono::seconds(5));  // she looks for them, and they answer
+    EXPECT_FALSE(owner->IsLost());
+    cable.state = Cable::Carries;
+    for (LanLobby* member : {second.get(), third.get()}) ExpectEvent(*member, LobbyEvent::Lost);
+}
+
 // Four join an owner, the first `far` of them by a cable that is cut then.
 struct PartedLobby {
     PartedLobby(LanLobby& owner, const LobbyListing& listing, size_t far) : owner(owner), far(far), cable(listing) {

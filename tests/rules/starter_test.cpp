@@ -1,4 +1,5 @@
 #include <cmath>
+#include <functional>
 
 #include "rule_data.h"
 #include "rules/level_rules.h"
@@ -44,6 +45,27 @@ TEST(StarterRules, LeadToEveryUnitAndWeapon) {
                       GetRadarReachAgainstType(*type, 0, *FindUnitTypeByName("IntercontinentalMissile", true), 1),
                   -4)
             << type->Name << " is blind";
+    }
+}
+
+TEST(StarterRules, WhoMayBuildAnArmedTypeHasAWeaponForIt) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    TestWorld world;
+    ComputeTechnologyDisabledMasks();
+    const std::function<void(Technology&)> research = [&](Technology& technology) {
+        for (const TechnologyLink& link : technology.prerequisites) research(*link.technology);
+        SetTechnologyProgress(technology, 0, technology.points);
+    };
+    for (const UnitType* type : UnitTypes()) {
+        if (!type->Tech || type->WeaponConfigs.empty()) continue;
+        for (Technology* technology : Technologies.all)
+            SetTechnologyProgress(*technology, 0, technology->techLevel == 0 ? technology->points : 0);
+        research(*type->Tech);
+        RecomputeProjectedValues(0);
+        EXPECT_TRUE(std::ranges::any_of(type->WeaponConfigs, [](const WeaponConfig& config) {
+            return IsAvailableToPlayer(config, 0);
+        })) << type->Name;
     }
 }
 

@@ -6,10 +6,12 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
+#include "session/view/game_cursor.h"
 #include "session/view/game_mouse.h"
 #include "session/view/order_input.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
+#include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
@@ -26,13 +28,14 @@ class Clicks : public WatchedWar {
     }
     ~Clicks() override { ClearUnitSelection(); }
 
-    static void Choose(Unit& unit) {
+    static void Choose(std::initializer_list<Unit*> units) {
         ClearUnitSelection();
-        Select(unit, false);
+        for (Unit* unit : units) Select(*unit, false);
         AdoptSelectedUnit(TheHud());
         CollectSelection(TheHud());
     }
-    ClickAnswer Click(uint32_t button, const GlobePoint& place, Unit* under = nullptr) {
+    static void Choose(Unit& unit) { Choose({&unit}); }
+    static void PointAt(const GlobePoint& place, Unit* under) {
         FillCommandPanel(*GetSelectedUnit(), TheHud().toggles);
         MapStruct& map = *CurrentMap;
         map.GlobeView = map.TerrainView = false;
@@ -45,10 +48,19 @@ class Clicks : public WatchedWar {
         TheHud().hoveredUnit = under;
         InitMouseCursors();  // forgets earlier answers
         BuildOrderPreview();
+    }
+    static std::string ReadWarningAt(const GlobePoint& place, Unit* under) {
+        PointAt(place, under);
+        ClearCursorTooltip();
+        ChooseCursor();
+        return CursorTooltip.line2;
+    }
+    ClickAnswer Click(uint32_t button, const GlobePoint& place, Unit* under = nullptr, int ticksAfter = 30) {
+        PointAt(place, under);
         bool onHud = false;
         HandleGameMouseEvent({.flags = button, .x = int16_t(Input.mouse.x), .y = int16_t(Input.mouse.y)}, onHud);
         const ClickAnswer answer = GetClickAnswer();
-        Play(30);
+        Play(ticksAfter);
         return answer;
     }
     void PutAboard(Unit& host, Unit& guest) {
@@ -75,6 +87,68 @@ TEST_F(Clicks, OneTooManyLeavesTheBaseWhereItIs) {
     }
 }
 
+TEST_F(Clicks, QuickOnesLoseNoAircraft) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Choose(base);
+    TheHud().toggles.open[FirstLaunchButton] = true;
+    constexpr int clicks = 6;
+    for (int click = 0; click < clicks; click++)
+        EXPECT_TRUE(Click(RightUp, Near("Madrid", 100, 60), nullptr, 5).accepted);
+    Play(30);
+    const auto waiting = std::ranges::count(base.CurrentOrder, otLaunchAircraft, &UnitOrder::kind);
+    EXPECT_EQ(waiting + std::ssize(base.LaunchedHosted), clicks);
+    EXPECT_TRUE(Play([&] { return std::ssize(base.LaunchedHosted) == clicks; }, 2000));
+}
+
+// Over a place in its land, beside other warnings, and when several send their aircraft.
+TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
+    City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationPeace);
+    auto warnsOfWar = [&](const GlobePoint& place, Unit* under) {
+        const std::string words = ReadWarningAt(place, under);
+        return words.find("war with " + PlayerTable[city.Owner].ResolvedName) != words.npos
+                   ? testing::AssertionSuccess()
+                   : testing::AssertionFailure() << CursorTooltip.line1 << " | " << words;
+    };
+    HudPanelToggles& toggles = TheHud().toggles;
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit* bases[] = {&AddReadyBase(Near("Madrid", -40, 60)), &AddReadyBase(Near("Madrid", -200, 60))};
+    ASSERT_TRUE(Play([&] { return HasUsableWeapon(silo, false); }, 300));
+    Choose(silo);
+    toggles.open[AttackButton] = true;
+    EXPECT_TRUE(warnsOfWar(Near("Cairo", 0, 60), nullptr));
+    toggles.open[AttackButton] = false;
+
+    Unit* plane = FindHostedUnitOfType(*bases[0], *Type("AttackPlane"), true);
+    ASSERT_TRUE(plane);
+    GiveOrder(*bases[0], InitTargetOrder(Near("Madrid", 100, 60), plane, nullptr), true);
+    ASSERT_TRUE(Play([&] { return plane->OnMap; }, 300));
+    plane->Position = Near("Algiers", 0, -60);
+    plane->RangeLeft = 300;  // there, but not back
+    Choose(*plane);
+    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
+
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(*bases[0]);
+    const auto armed = std::ranges::find(types, Type("AttackPlane"), &HostedTypeCount::type);
+    ASSERT_NE(armed, types.end());
+    Choose({bases[0], bases[1]});
+    toggles.open[FirstLaunchButton + (armed - types.begin())] = true;
+    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
+}
+
+TEST_F(Clicks, TroopsThatLandBeforeWhoIsAtPeaceAreNotedAsWar) {
+    const int neutral = CityNamed("Algiers").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Lisbon", -120, 0));
+    PutAboard(ship, Add("Tank", LocalPlayer, Near("Madrid", -80, 60)));
+    Unit& guest = Add("Infantry", neutral, Near("Lisbon", 60, 0));
+    ASSERT_TRUE(Play([&] { return guest.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Choose(ship);
+    const ClickAnswer answer = Click(RightUp, guest.Position, &guest);
+    EXPECT_TRUE(answer.accepted);
+    EXPECT_NE(answer.words.find("war with"), std::string::npos) << answer.words;
+}
+
 TEST_F(Clicks, NobodyIsSentAshoreWherePeaceClosesTheLand) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
     PutAboard(ship, Add("Tank", LocalPlayer, Near("Madrid", -80, 60)));
@@ -93,8 +167,36 @@ TEST_F(Clicks, NobodyIsSentAshoreWherePeaceClosesTheLand) {
     }
 }
 
+TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {
+    City& city = CityNamed("Tokyo");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Unit& leader = Add("Artillery", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& troop = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    GiveOrder(troop, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return troop.Group && troop.Group == leader.Group; }, 100));
+    Choose(leader);
+    EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit[0]).refused);
+    EXPECT_TRUE(HasOrderOfKind(troop, otFollow, &leader));
+    EXPECT_TRUE(leader.CurrentOrder.empty());
+}
+
 TEST_F(Clicks, TroopsAreNotCalledAboardABaseBeyondTheWater) {
     Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
     Choose(Add("Infantry", LocalPlayer, Near("London", -60, -30)));
     EXPECT_TRUE(Click(RightUp, base.Position, &base).refused);
+}
+
+TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
+    const City& city = CityNamed("Minsk");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Unit& leader = Add("Tank", LocalPlayer, Near("Minsk", 10, 10));
+    Unit& follower = Add("Infantry", LocalPlayer, Near("Minsk", -10, 10));
+    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return city.Captured[0] && follower.Group; }, 6000));
+    ASSERT_EQ(follower.Group->leader, &leader);
+    Choose(leader);
+    const GlobePoint away = Near("Minsk", 10, 200);
+    EXPECT_EQ(Click(RightUp, away).words, "Nobody stays to hold Minsk. The city will be lost again");
+    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
+    EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }

@@ -125,4 +125,17 @@ TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
     EXPECT_TRUE(Play([&] { return countTargets() == 1; }, 9000));
 }
 
+TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
+    City& first = CityNamed("Moscow");
+    Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 90, 0));
+    for (Unit* target : {first.CityUnit[0], CityNamed("London").CityUnit[0]}) {
+        UnitOrder attack = InitUnitOrder(otAttack, target->Position, target);
+        attack.opt = OrderExact | OrderJoinsAttacks;
+        GiveOrder(gun, attack, true);
+    }
+    Play(400);
+    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, int(otAttack), &UnitOrder::kind), 2);
+    EXPECT_LT(DistanceKmToLocation(gun, first.Position), 91);
+}
+
 }  // namespace

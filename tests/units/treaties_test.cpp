@@ -109,16 +109,31 @@ TEST_F(Treaties, AFighterOnPatrolAttacksNobodyAtPeaceWhoMeansNoHarm) {
     }
 }
 
-TEST_F(Treaties, ACityThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
+TEST_F(Treaties, LandThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     City& city = CityNamed("Moscow");
     Unit& gun = Add("Artillery", LocalPlayer, Near("Moscow", 100, 0));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     Attack(gun, *city.CityUnit[0]);
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack); }, 50));
+    GiveOrder(silo, InitUnitOrder(otAttack, Near("Moscow", 30, 0)), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack) && HasOrderOfKind(silo, otAttack); }, 50));
     QueueRegionOwnerChange(city.RegionIndex, neutral);
     ASSERT_TRUE(Play([&] { return city.Owner == neutral; }, 2000));
     Play(60);
-    EXPECT_FALSE(HasOrderOfKind(gun, otAttack) || HasOrderOfKind(Deciding(gun), otAttack));
+    for (const Unit* unit : {&gun, &silo})
+        EXPECT_FALSE(HasOrderOfKind(*unit, otAttack) || HasOrderOfKind(Deciding(*unit), otAttack));
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
+}
+
+TEST_F(Treaties, AnAttackOrderedInPeaceSparesWhoHasBecomeAPartner) {
+    Unit& ship = Add("Cruiser", LocalPlayer, AtSea(0));
+    Unit& target = Add("SupplyShip", neutral, AtSea(-1500));
+    Add("PatrolPlane", LocalPlayer, AtSea(-1400));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Attack(ship, target);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 50));
+    Relate(neutral, LocalPlayer, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return IsAlliedWith(LocalPlayer, neutral); }, 50));
+    EXPECT_FALSE(HasOrderOfKind(ship, otAttack) || HasOrderOfKind(Deciding(ship), otAttack));
 }
 
 TEST_F(Treaties, WhoJoinsTheEnemysPartnerFightsNoLonger) {

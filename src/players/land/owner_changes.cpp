@@ -1,5 +1,6 @@
 #include "players/land/owner_changes.h"
 
+#include <map>
 #include <set>
 
 #include "core/threads/world_slot.h"
@@ -84,24 +85,39 @@ void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     Happened.landChanged();
 }
 
-// The next shot at a city that has changed hands would begin a war that nobody ordered. Both worlds stand at the same
+// The next shot at land that has changed hands would begin a war that nobody ordered. Both worlds stand at the same
 // tick here.
-void EndAttacksWithoutWar(const std::vector<std::pair<const Region*, int>>& changed) {
-    auto isTaken = [&](const City& city) {
-        return std::ranges::any_of(changed,
-                                   [&](const auto& change) { return change.first->Index == city.RegionIndex; });
-    };
-    for (WorldState* world : {referenceWorld, headWorld}) {
-        if (!world) continue;
-        const WorldScope scope(world);
-        for (const UnitNode& node : world->units)
-            node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
-                return (order.kind == otAttack || order.kind == otLaunchAircraft) && order.target &&
-                       order.target->City && isTaken(*order.target->City) &&
-                       !IsAtWarWith(node.unit->Owner, order.target->Owner);
-            });
+class AttacksOnLand {
+  public:
+    AttacksOnLand() {
+        RemoveIf([&](const Unit&, const UnitOrder& order) {
+            m_struck[&order] = GetStruckPlayer(order);
+            return false;
+        });
     }
-}
+    void EndThoseWithoutWar() {
+        RemoveIf([&](const Unit& unit, const UnitOrder& order) {
+            const int struck = GetStruckPlayer(order);
+            return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
+        });
+    }
+
+  private:
+    static void RemoveIf(auto&& isOver) {
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            if (!world) continue;
+            const WorldScope scope(world);
+            for (const UnitNode& node : world->units)
+                node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+                    const bool atCity = order.target && order.target->City;
+                    const bool attacks = order.kind == otAttack || (order.kind == otLaunchAircraft && atCity);
+                    return attacks && (atCity || !order.target) && isOver(*node.unit, order);
+                });
+        }
+    }
+
+    std::map<const UnitOrder*, int> m_struck;
+};
 
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
@@ -119,13 +135,14 @@ void SetCityOwner(City& city, int owner) {
 
 void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRaster> raster) {
     std::vector<std::pair<const Region*, int>> changed;  // with the old owner
+    AttacksOnLand attacks;
     for (auto [index, owner] : job.changes)
         if (Region* region = GetRegionByIndex(index)) {
             changed.emplace_back(region, ApplyRegionOwnerChange(*region, owner, job));
             ChangeCities(*region, job.setsOriginalOwner);
         }
-    EndAttacksWithoutWar(changed);
     InstallOwners(*CurrentMap, std::move(raster));
+    attacks.EndThoseWithoutWar();
 
     if (!job.hasList) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);

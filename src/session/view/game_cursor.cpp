@@ -55,6 +55,7 @@ enum {
     TurnsBackText = 3810,
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
+    HitMeansWarText = 3830,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -66,8 +67,10 @@ void ShowTime(int text, int64_t ticks) {
     CursorTooltip.color1 = PaletteCold;  // red is for refusals
 }
 
+// Each counts: an attack may begin a war and leave no fuel for the way back.
 void ShowWarning(std::string_view text) {
-    CursorTooltip.line2 = text;
+    std::string& line = CursorTooltip.line2;
+    if (line.find(text) == line.npos) line += (line.empty() ? "" : ". ") + std::string(text);
     CursorTooltip.color2 = PaletteWarning;
 }
 
@@ -86,13 +89,19 @@ int FindBesiegingPartner(const Unit* target) {
     return -1;
 }
 
-// An attack waits for the end of the first peace, and on a nation at peace it begins a war.
-void WarnOfAttack(const Unit* target) {
+// An attack waits for the end of the first peace, and on a nation at peace it begins a war. At a place it depends on
+// who is there.
+void WarnOfAttack(const UnitOrder& order) {
+    const Unit* target = order.target ? order.target : GetLiveHoveredHudUnit();
     std::string words = FormatPeaceCountdownText();
     auto add = [&](int text, int player) {
         words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
     };
-    if (BeginsWar(target)) add(MeansWarText, target->Owner);
+    const int landlord = order.target ? -1 : GetStruckPlayer(order);
+    if (BeginsWar(target))
+        add(MeansWarText, target->Owner);
+    else if (BeginsWarWith(landlord))
+        add(HitMeansWarText, landlord);
     if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
 }
@@ -119,6 +128,13 @@ std::string ExplainTaking(const Unit& target) {
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
+bool IsStrike(const OrderPreview& preview) {
+    const UnitOrder& launch = preview.orders.back();
+    const Unit* target = launch.subject ? launch.target : nullptr;
+    return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
+           CanAttackUnit(*launch.subject, *target, false);
+}
+
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const OrderPreview& preview) {
     const Unit& host = *preview.unit;
@@ -127,10 +143,9 @@ int DescribeLaunch(const OrderPreview& preview) {
     const Unit* target = order.target;
     ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
-    const bool attacks = target && target->Owner >= 0 && target->Owner < PlayerCount &&
-                         IsNotAlliedWith(host.Owner, target->Owner) && CanAttackUnit(subject, *target, false);
+    const bool attacks = IsStrike(preview);
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
-    if (attacks) WarnOfAttack(target);
+    if (attacks) WarnOfAttack(order);
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
@@ -145,7 +160,15 @@ int DescribeLaunch(const OrderPreview& preview) {
     return CursorTarget;
 }
 
-// Times and warnings are told of a single unit only.
+// Each sends what it has aboard.
+int DescribeLaunches() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const auto strike = std::ranges::find_if(previews, IsStrike);
+    if (strike != previews.end()) WarnOfAttack(strike->orders.back());
+    return CursorLaunch;
+}
+
+// Times are told of a single unit only.
 int DescribePreview(const OrderPreview& preview, bool several) {
     const Unit& unit = *preview.unit;
     const UnitOrder& order = preview.orders.back();
@@ -162,7 +185,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             if (const std::string closed = ExplainClosedLand(unit, order.point); !closed.empty()) ShowWarning(closed);
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
-            WarnOfAttack(order.target);
+            WarnOfAttack(order);
             if (CanTake(unit, order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (!several) {
                 ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
@@ -173,7 +196,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otFollow:
             return CursorFollow;
         case otLaunchAircraft:
-            return several ? CursorLaunch : DescribeLaunch(preview);
+            return several ? DescribeLaunches() : DescribeLaunch(preview);
         case otStateUp:
             return CursorSurface;
         case otStateDown:

@@ -80,9 +80,14 @@ OrderList ListWaypoints(const Unit& unit) {
     return way;
 }
 
+bool CanGoTo(Unit& troop, Unit& city) {
+    Route way;
+    return !BuildOrderAtCursor(troop, city.Position, CursorMove, &city, way, {}).empty();
+}
+
 // Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
 // and lead an army that somebody else has led.
-void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
+void LetTroopsLeadTo(Unit* target, std::vector<Unit*>& units) {
     if (!CanBeTaken(target) || units.empty()) return;
     auto besieges = [](const Unit* unit) { return unit->Type->OccupationRadius > 0; };
     std::ranges::stable_partition(units, [&](const Unit* unit) {
@@ -95,7 +100,7 @@ void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
         members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });
-    if (troop == members.end()) return;
+    if (troop == members.end() || !CanGoTo(**troop, *target)) return;
     const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
     GiveOrder(**troop, way, true);
@@ -420,10 +425,12 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-bool BeginsWar(const Unit* target) {
-    return target && IsPlayer(target->Owner) && !HasSurrendered(target->Owner) &&
-           IsAtPeaceWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner);
+bool BeginsWarWith(int player) {
+    return IsPlayer(player) && !HasSurrendered(player) && IsAtPeaceWith(LocalPlayer, player) &&
+           !IsCeaseFireActive(LocalPlayer, player);
 }
+
+bool BeginsWar(const Unit* target) { return target && BeginsWarWith(target->Owner); }
 
 static void RefuseOrder(const std::string& reason) {
     RefuseClick(reason);

@@ -31,7 +31,8 @@ void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
-bool BeginsWar(const Unit* target);  // an attack on what belongs to a nation at peace
+bool BeginsWarWith(int player);      // an attack on what belongs to it
+bool BeginsWar(const Unit* target);  // likewise on that
 void IssuePreviewOrders();           // the left click
 void IssueOrdersAtCursor();          // the right click
 

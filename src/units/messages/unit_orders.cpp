@@ -155,6 +155,17 @@ void ReadEnd(MovementState& movement, BitStream& stream, bool ofSatellite) {
     stream.ReadVec3(movement.satelliteVector);
 }
 
+// The host has his word. What the player has asked for since the request that it answers stands all the same: his next
+// order joins it.
+void TakeOrders(Unit& unit, OrderList& orders) {
+    if (unit.PendingOrders && unit.Owner == LocalPlayer && IsAnswerAwaited(UnitOrders::Id, unit))
+        DropEndedOrders(*unit.PendingOrders, unit.CurrentOrder, orders);
+    else
+        unit.PendingOrders.reset();
+    unit.CurrentOrder = std::move(orders);
+    if (!unit.OnMap) NoteGuestChange();
+}
+
 constexpr MessageKind UnitOrderKinds[] = {
     MessageRow<UnitPath>("ID_UNIT_SET_PATH", AuthorityMessage),
     MessageRow<UnitOrders>("ID_UNIT_SET_ORDER", BlockingMessage),
@@ -257,15 +268,13 @@ void UnitOrders::Form(MessageForm& form) {
 }
 
 void UnitOrders::Apply() {
-    unit->PendingOrders.reset();
     if (!IsSatellite(*unit)) {
         unit->Position = place;
         unit->HeadingNormal = heading;
         unit->TargetHeadingNormal = targetHeading;
         ResetPlaceCache(*unit);
     }
-    unit->CurrentOrder = std::move(orders);
-    if (!unit->OnMap) NoteGuestChange();
+    TakeOrders(*unit, orders);
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
     unit->QueuedRoutes.clear();
     if (forgetsAttackers) unit->LastAttacked.clear();
@@ -279,6 +288,9 @@ bool UnitOrders::Allows(int) {
 // Where the unit stands is for the head world to say.
 void UnitOrders::Answer(const MessageSender&) {
     DropDoneOrders(*unit, orders, tick);
+    // An aircraft may have landed since: the next launch would send it there.
+    if (!unit->OnMap && unit->Type->UnitClass == AirborneClass)
+        orders.remove_if([](const UnitOrder& order) { return order.kind == otGoto || order.kind == otPatrolPoint; });
     unit->CurrentOrder = std::move(orders);
     if (!unit->OnMap) NoteGuestChange();
     if (unit->Route) unit->Route->ResetToPoint(unit->Position);
@@ -347,9 +359,7 @@ void UnitPathAndOrders::Apply() {
         unit->SatelliteTraverseVector = satelliteVector;
     }
     unit->LastAttacked = std::move(attackers);
-    unit->PendingOrders.reset();
-    unit->CurrentOrder = std::move(orders);
-    if (!unit->OnMap) NoteGuestChange();
+    TakeOrders(*unit, orders);
     if (HasRange(*unit)) unit->RangeLeft = rangeLeft;
     if (HasAttackDelay(*unit)) unit->AttackReadiness = attackReadiness;
     unit->State = state;

@@ -212,15 +212,29 @@ OrderList::iterator FinishOrder(Unit& unit, OrderList::iterator order) {
     return next;
 }
 
-void DropDoneOrders(const Unit& unit, OrderList& wanted, int64_t askedAt) {
+static bool IsSameTask(const UnitOrder& a, const UnitOrder& b) {
     constexpr float samePlace = RadiansPerKm / 2;
-    for (const UnitOrder& done : unit.DoneOrders) {
-        if (done.created < askedAt) continue;
-        const auto again = std::ranges::find_if(wanted, [&](const UnitOrder& order) {
-            return order.kind == done.kind && GetUnitUIDOrZero(order.target) == done.targetUID &&
-                   GetUnitUIDOrZero(order.subject) == done.subjectUID &&
-                   (done.targetUID || order.point.DistanceTo(done.point) < samePlace);
-        });
-        if (again != wanted.end()) wanted.erase(again);
+    auto name = [](const Unit* unit, uint32_t uid) { return unit ? unit->UID : uid; };
+    const uint32_t target = name(a.target, a.targetUID);
+    return a.kind == b.kind && target == name(b.target, b.targetUID) &&
+           name(a.subject, a.subjectUID) == name(b.subject, b.subjectUID) &&
+           (target || a.point.DistanceTo(b.point) < samePlace);
+}
+
+static void DropTask(OrderList& wanted, const UnitOrder& over) {
+    const auto again = std::ranges::find_if(wanted, [&](const UnitOrder& order) { return IsSameTask(order, over); });
+    if (again != wanted.end()) wanted.erase(again);
+}
+
+void DropDoneOrders(const Unit& unit, OrderList& wanted, int64_t askedAt) {
+    for (const UnitOrder& done : unit.DoneOrders)
+        if (done.created >= askedAt) DropTask(wanted, done);
+}
+
+void DropEndedOrders(OrderList& wanted, const OrderList& before, OrderList now) {
+    for (const UnitOrder& order : before) {
+        const size_t count = now.size();
+        DropTask(now, order);
+        if (now.size() == count) DropTask(wanted, order);
     }
 }

@@ -58,6 +58,7 @@ bool RemoveOrdersAgainstPlayer(Unit& unit, int player);
 OrderList::iterator FinishOrder(Unit& unit, OrderList::iterator order);
 // Drops from what was asked for at that tick the orders that have been carried out since.
 void DropDoneOrders(const Unit& unit, OrderList& wanted, int64_t askedAt);
+void DropEndedOrders(OrderList& wanted, const OrderList& before, OrderList now);  // those that stand no longer
 // The points of a patrol that travels with a carrier are told from there. They stay where they are when it is another
 // one, or none.
 bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after);

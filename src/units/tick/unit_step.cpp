@@ -98,6 +98,7 @@ class OrderWalk {
     bool RunOrder(OrderPosition order);
     bool RunGoto(UnitOrder& order);
     bool RunAttack(OrderPosition order);
+    bool WouldDrawAway(const UnitOrder& order) const;
     bool TryConfigSwitch(UnitOrder& order);
     void HoldBackDuringAttack(const UnitOrder& order, bool withinRange);
     bool RunLaunch(OrderPosition order);
@@ -137,7 +138,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        if (done) outcome.end = order->end;
+        if (done && order->end != CarriedOut) outcome.end = order->end;
         order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }
@@ -243,7 +244,16 @@ void OrderWalk::HoldBackDuringAttack(const UnitOrder& order, bool withinRange) {
     if (!IsWithinReachOfSiege(unit, order.target)) HoldBackStateOrders();
 }
 
+// Who stands before his first target fires at others that are in reach. He would go to and fro between them.
+bool OrderWalk::WouldDrawAway(const UnitOrder& order) const {
+    if (!outcome.attacked || IsUnderway(unit) || !MovesByItself(*unit.Type)) return false;
+    const Unit* target = order.target && !order.target->City ? order.target : nullptr;
+    const float range = EvaluateWeaponRange(unit, target, ReadyWeapons);
+    return range >= 0 && DistanceKmToLocation(unit, order.point) > range;
+}
+
 bool OrderWalk::RunAttack(OrderPosition order) {
+    if (WouldDrawAway(*order)) return false;
     bool done = false, withinRange = false;
     if (order->ConfigID && !order->HostedTypeID) {
         if (outcome.attacked) return false;

@@ -17,7 +17,7 @@ void StepUpkeep(Unit& unit, float dt);
 // What the head world has to answer to once the orders had their turn.
 struct OrdersOutcome {
     bool changed = false;        // the list
-    OrdersEnd end = CarriedOut;  // of the last one that ended
+    OrdersEnd end = CarriedOut;  // of the last one that came to nothing
     bool attacked = false;       // an attack order had its turn
     bool retreatsAfter = false;
     Unit* attackedUnit = nullptr;

@@ -154,19 +154,25 @@ class ClickJudge {
             Complain("sends somebody where no way leads", Describe(unit) + " after " + click.how);
     }
 
+    void JudgeStrike(const Unit& host, const Unit& guest, const Unit& target) const {
+        const int owner = target.Owner;
+        const bool isAtPeace = IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner) && !HasTreaty(owner);
+        const bool besieges = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
+        if (isAtPeace && !HasSurrendered(owner) && !besieges && HasWeaponAgainst(guest, target) &&
+            !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
+            Complain("launches at who is at peace, and nothing said so", GetDisplayName(host) + " after " + click.how);
+    }
+
     void JudgeLaunch(const Unit& unit, const UnitOrder& order) const {
         const Unit& guest = *order.subject;
         if (guest.Type->UnitClass == GroundClass && click.hovered && IsOwn(*click.hovered) && !click.hovered->City &&
             click.button < CursorLaunchFirst && CanHostUnit(unit, *click.hovered) && click.answer.text.empty())
             Complain("puts somebody ashore in place of fetching the next",
                      GetDisplayName(unit) + " after " + click.how);
-        if (order.target && IsPlayer(order.target->Owner) && IsAtPeaceWith(LocalPlayer, order.target->Owner) &&
-            !HasTreaty(order.target->Owner) && !HasSurrendered(order.target->Owner) &&
-            HasWeaponAgainst(guest, *order.target) && !WarnsOfWar(click.pointer.text))
-            Complain("launches at who is at peace, and nothing said so", GetDisplayName(unit) + " after " + click.how);
+        if (order.target) JudgeStrike(unit, guest, *order.target);
         if (order.target || order.opt & OrderUnitTravels) return;
         if (const std::string reason = ExplainNoEntry(guest, order.point);
-            !reason.empty() && click.answer.text != reason)
+            !reason.empty() && click.answer.text != reason && !TellsOfClosedLand(click.answer.text))
             Complain("sends somebody where he can't go", GetDisplayName(guest) + ": " + reason + " after " + click.how);
     }
 

@@ -30,6 +30,12 @@ struct Promise {
     int64_t lastMove = 0;
 };
 
+struct AttackOrder {
+    uint32_t unit, target;
+    GlobePoint point;
+    std::string how;
+};
+
 struct Shot {
     int64_t tick;
     GlobePoint aim;
@@ -71,6 +77,8 @@ class Outcomes {
         for (const auto& [unit, order] : click.given) {
             m_lastOrder[unit->UID] = "click " + std::to_string(TheComplaints.click) + " " + click.how;
             if (order.subject) m_lastOrder[order.subject->UID] = m_lastOrder[unit->UID];
+            if (order.kind == otAttack)
+                m_attacks.push_back({unit->UID, GetUnitUIDOrZero(order.target), order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
             if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
             m_promises.push_back({.how = click.how,
@@ -155,8 +163,9 @@ class Outcomes {
     bool HasStoodForEver(Promise& promise, const Unit& unit) const {
         const int64_t now = FreeMatch::Tick();
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
-        const GlobePoint& other = target ? target->Position : unit.Position;
-        const float timeLeft = GetLatestOrders(unit).front().compl_;  // others wait behind it
+        const UnitOrder& first = GetLatestOrders(unit).front();  // others wait behind it
+        const float timeLeft = first.compl_;
+        const GlobePoint& other = first.target ? first.target->Position : unit.Position;
         if (KmBetween(unit.Position, promise.lastPlace) + KmBetween(other, promise.lastPlaceOfTarget) > 0.5f ||
             std::exchange(promise.timeLeft, timeLeft) != timeLeft || HasFiredSince(unit, promise.lastMove + 1))
             promise.lastMove = now;
@@ -176,7 +185,7 @@ class Outcomes {
     void JudgeEnd(const Promise& promise, const Unit& unit) {
         enum { ArrivedEvent = 2110 };
         std::string news;
-        bool saysDone = false;
+        bool saysDone = false, saysWhyNot = false;
         for (size_t i = 0; i < std::min<size_t>(EventLog.size(), 200); i++) {
             const EventLogEntry& entry = EventLog[i];
             if (entry.tick < promise.ended - AfterTheEnd) continue;
@@ -185,10 +194,12 @@ class Outcomes {
             if (!isAbout && (entry.count == 1 || entry.text.find(GetDisplayName(unit)) == entry.text.npos)) continue;
             saysDone |=
                 entry.code == ArrivedEvent || (entry.code == OrdersDoneEvent && entry.about.value == CarriedOut);
+            saysWhyNot |= entry.code == OrdersDoneEvent && entry.about.value != CarriedOut;
             news += "\"" + entry.text + "\" ";
         }
         const std::string kind = std::string(OrderNames[promise.kind]) + " of " + unit.Type->Name;
         const std::string miss = FindMiss(promise, unit);
+        if (miss.empty() && saysWhyNot) return;
         if (miss.empty()) return JudgeSuccess(promise, unit, kind);
         const std::string what = Describe(unit) + " " + miss + (HasMoodChangedSince(promise) ? ", in a new mood" : "") +
                                  "; journal " + news + "after " + promise.how;
@@ -319,14 +330,13 @@ class Outcomes {
         return shot != m_lastShots.end() && shot->second >= tick;
     }
 
-    // As it was ordered; null when nobody did.
-    const std::string* FindWords(const Unit& launcher, const Unit* target, const GlobePoint& aim) const {
-        for (const Promise& promise : m_promises)
-            if (promise.unit == launcher.UID && promise.kind == otAttack &&
-                (target ? promise.target == target->UID : KmBetween(promise.point, aim) < ArrivedKm))
-                return &promise.how;
-        const auto last = m_lastOrder.find(launcher.UID);
-        return last == m_lastOrder.end() ? nullptr : &last->second;
+    // Of the launcher, or of the base that has sent it off; null when nobody ordered it.
+    const AttackOrder* FindAttack(const Unit& launcher, const Unit* target, const GlobePoint& aim) const {
+        const auto attack = std::ranges::find_if(m_attacks.rbegin(), m_attacks.rend(), [&](const AttackOrder& order) {
+            if (order.unit != launcher.UID && order.unit != GetUnitUIDOrZero(launcher.Host)) return false;
+            return target ? order.target == target->UID : KmBetween(order.point, aim) < ArrivedKm;
+        });
+        return attack == m_attacks.rend() ? nullptr : &*attack;
     }
 
     void JudgeShot(const Unit& missile, const Unit* target) {
@@ -335,22 +345,29 @@ class Outcomes {
         if (!launcher || launcher->MissileType) return;  // a warhead of a missile
         for (const Unit* unit = launcher; unit; unit = unit->Host) m_lastShots[unit->UID] = FreeMatch::Tick();
         const GlobePoint aim = missile.CurrentOrder.empty() ? missile.Position : missile.CurrentOrder.front().point;
-        const std::string* words = FindWords(*launcher, target, aim);
+        const AttackOrder* attack = FindAttack(*launcher, target, aim);
+        const auto last = m_lastOrder.find(launcher->UID);
+        const bool isAsked = attack || last != m_lastOrder.end();
         const std::string shot = Describe(*launcher) + " with " + missile.MissileType->Name + " at " +
-                                 (target ? NameOf(*target) : "a place") + ", " + (words ? *words : "unasked");
+                                 (target ? NameOf(*target) : "a place") + ", " +
+                                 (attack    ? attack->how
+                                  : isAsked ? last->second
+                                            : "unasked");
         m_shots.push_back({FreeMatch::Tick(), aim, shot});
-        if (target && target->MissileType) return;
-        // Whoever comes armed into our air is shot at.
-        if (target && IsFlyingClass(target->Type->UnitClass) && IsFriend(GetTerritoryOwner(*target))) return;
+        if (target ? target->MissileType != nullptr : attack && attack->target) return;  // who is gone by now
         const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
+        // Aircraft that meet away from their own lands may fight in peace.
+        if (target && IsFlyingClass(target->Type->UnitClass) && GetTerritoryOwner(*target) != owner &&
+            !IsFriend(owner) && !HasTreaty(owner))
+            return;
         if (IsPlayer(owner) && !IsAtWarWith(LocalPlayer, owner) && HasOrderOfKind(*launcher, otAttack) &&
-            !WarnsOfWar(shot))
+            !WarnsOfWar(shot) && !TellsOfOwnHits(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
         if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
         if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
-            !words)
+            !isAsked)
             Complain("fires unasked at who is at peace", shot);
     }
 
@@ -378,6 +395,7 @@ class Outcomes {
     std::map<uint32_t, int> m_minutesOfWaiting;
     std::map<uint32_t, std::pair<int64_t, std::string>> m_loading;      // until when
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
+    std::vector<AttackOrder> m_attacks;
     std::vector<Shot> m_shots;
     std::map<uint32_t, std::string> m_lastOrder;  // by unit
     std::map<uint32_t, int64_t> m_lastShots;      // likewise

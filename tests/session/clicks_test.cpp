@@ -136,6 +136,19 @@ TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
     EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
 }
 
+TEST_F(Clicks, TroopsThatLandBeforeWhoIsAtPeaceAreNotedAsWar) {
+    const int neutral = CityNamed("Algiers").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Lisbon", -120, 0));
+    PutAboard(ship, Add("Tank", LocalPlayer, Near("Madrid", -80, 60)));
+    Unit& guest = Add("Infantry", neutral, Near("Lisbon", 60, 0));
+    ASSERT_TRUE(Play([&] { return guest.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Choose(ship);
+    const ClickAnswer answer = Click(RightUp, guest.Position, &guest);
+    EXPECT_TRUE(answer.accepted);
+    EXPECT_NE(answer.words.find("war with"), std::string::npos) << answer.words;
+}
+
 TEST_F(Clicks, NobodyIsSentAshoreWherePeaceClosesTheLand) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
     PutAboard(ship, Add("Tank", LocalPlayer, Near("Madrid", -80, 60)));
@@ -184,7 +197,6 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);
     EXPECT_EQ(Click(RightUp, away).words, "Nobody stays to hold Minsk. The city will be lost again");
-    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);
-    Play(30);
+    for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
     EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }

@@ -18,6 +18,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "ui/cursors.h"
+#include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
@@ -46,9 +47,12 @@ bool HasTroopsToLand(const Unit& host) {
 
 // A click lands one of them, also beside others who were to come aboard.
 void TellOfLanding(const Unit& host, const UnitOrder& launch) {
-    constexpr int NextLandingText = 3679, FetchInsteadText = 3809;
+    constexpr int NextLandingText = 3679, FetchInsteadText = 3809, MeansWarText = 3515;
     const Unit &guest = *launch.subject, *other = launch.target;
     if (guest.Type->UnitClass != GroundClass) return;
+    const bool besieges = other && guest.Type->OccupationRadius > 0 && other->Type->TimeToOccupyMult > 0;
+    if (BeginsWar(other) && !besieges && CanAttackUnit(guest, *other, false))
+        return Comment(MeansWarText, PlayerTable[other->Owner].ResolvedName);
     if (other && !other->City && CanHostUnit(host, *other))
         Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));
     else if (HasTroopsToLand(host))

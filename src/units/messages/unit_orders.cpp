@@ -86,6 +86,7 @@ void GoOnAsRead(Unit& unit) {
     route.total = 0;
     for (const RouteStep& step : route.steps) route.total += step.arc.angle;
     if (!HasRoute(unit)) route.ResetToPoint(unit.Position);
+    route.end.UpdateMapCoords();
     if (HasTurned(unit)) unit.TargetHeadingNormal = unit.HeadingNormal;
     for (UnitOrder& order : unit.CurrentOrder) order.point.UpdateMapCoords();
 }

@@ -185,7 +185,7 @@ class Outcomes {
     void JudgeEnd(const Promise& promise, const Unit& unit) {
         enum { ArrivedEvent = 2110 };
         std::string news;
-        bool saysDone = false;
+        bool saysDone = false, saysWhyNot = false;
         for (size_t i = 0; i < std::min<size_t>(EventLog.size(), 200); i++) {
             const EventLogEntry& entry = EventLog[i];
             if (entry.tick < promise.ended - AfterTheEnd) continue;
@@ -194,10 +194,12 @@ class Outcomes {
             if (!isAbout && (entry.count == 1 || entry.text.find(GetDisplayName(unit)) == entry.text.npos)) continue;
             saysDone |=
                 entry.code == ArrivedEvent || (entry.code == OrdersDoneEvent && entry.about.value == CarriedOut);
+            saysWhyNot |= entry.code == OrdersDoneEvent && entry.about.value != CarriedOut;
             news += "\"" + entry.text + "\" ";
         }
         const std::string kind = std::string(OrderNames[promise.kind]) + " of " + unit.Type->Name;
         const std::string miss = FindMiss(promise, unit);
+        if (miss.empty() && saysWhyNot) return;
         if (miss.empty()) return JudgeSuccess(promise, unit, kind);
         const std::string what = Describe(unit) + " " + miss + (HasMoodChangedSince(promise) ? ", in a new mood" : "") +
                                  "; journal " + news + "after " + promise.how;

@@ -98,9 +98,11 @@ void WarnOfAttack(const UnitOrder& order) {
         words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
     };
     const int landlord = order.target ? -1 : GetStruckPlayer(order);
+    const bool isPartner = IsPlayer(landlord) && landlord != LocalPlayer && IsAlliedWith(LocalPlayer, landlord) &&
+                           !IsPermanentAllyOf(LocalPlayer, landlord);
     if (BeginsWar(target))
         add(MeansWarText, target->Owner);
-    else if (BeginsWarWith(landlord))
+    else if (BeginsWarWith(landlord) || isPartner)
         add(HitMeansWarText, landlord);
     if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);

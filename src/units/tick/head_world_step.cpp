@@ -164,8 +164,9 @@ void HeadStep::FollowTerrain() {
 
 void HeadStep::ReportOrdersDone() {
     const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
-    // The guest's way ashore still stands in the list.
-    if (tells && outcome.end == NoLandingThere) PostNotice(unit, OrdersDoneEvent, NoLandingThere);
+    // The guest's way ashore still stands in the list, or that of an aircraft home.
+    const bool turnsBack = outcome.end == NoWayThere && unit.Type->AutoReturn && !unit.CurrentOrder.empty();
+    if (tells && (outcome.end == NoLandingThere || turnsBack)) PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)

@@ -6,6 +6,7 @@
 #include "core/threads/world_slot.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "players/land/ownership_jobs.h"
 #include "seams/leaders.h"
@@ -107,12 +108,15 @@ class AttacksOnLand {
         for (WorldState* world : {referenceWorld, headWorld}) {
             if (!world) continue;
             const WorldScope scope(world);
-            for (const UnitNode& node : world->units)
-                node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+            for (const UnitNode& node : world->units) {
+                const auto removed = node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
                     const bool atCity = order.target && order.target->City;
                     const bool attacks = order.kind == otAttack || (order.kind == otLaunchAircraft && atCity);
                     return attacks && (atCity || !order.target) && isOver(*node.unit, order);
                 });
+                // What the head world has said before may still be on its way, and would bring the order back.
+                if (removed > 0 && world->isHead) Tell(UnitPathAndOrders{node.unit});
+            }
         }
     }
 

@@ -77,10 +77,19 @@ void ChangeCities(const Region& region, bool setsOriginalOwner) {
     }
 }
 
+// What units have looked up would else last until the next tick, in a pause for long, and each world has asked for
+// others.
+void ForgetWhoseLandUnitsStandOn() {
+    for (const WorldState* world : {referenceWorld, headWorld})
+        if (world)
+            for (const UnitNode& node : world->units) node.unit->Place.territoryOwner = UnitPlaceCache::NotLookedUp;
+}
+
 void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     map.RebuildRegionOwnerTable();
     MatchInternalBorderEdges(map.Regions);
     if (raster) map.ApplyOwnershipRaster(std::move(raster));
+    ForgetWhoseLandUnitsStandOn();
     ResetContactSchedules();
     RefreshGraphOwnership(map);
     Happened.landChanged();

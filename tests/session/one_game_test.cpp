@@ -34,6 +34,7 @@
 #include "units/orders/new_orders.h"
 #include "units/tick/reactions.h"
 #include "units/unit_life.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 
@@ -346,6 +347,22 @@ TEST_F(OneGame, ARegionChangesHandsThoughAPauseComesBeforeItsAnnouncement) {
     RequestResume(false);
     RunTicks(100);
     EXPECT_EQ(region.Owner, 0);
+}
+
+TEST_F(OneGame, WhoStandsOnLandThatChangesHandsInAPauseKnowsItInEveryWorld) {
+    const uint32_t tank = PlaceTank(0, CityOf(1)).UID;
+    const auto ownerIn = [&](WorldState* world) {
+        const WorldScope scope(world);
+        return GetTerritoryOwner(*FindUnitByUID(tank));
+    };
+    RequestPause(false);
+    Frames(30);
+    EXPECT_EQ(ownerIn(headWorld), 1);
+    QueueRegionOwnerChange(RegionOf(1).Index, 0);
+    Frames(60);
+    ASSERT_TRUE(IsPlayerPausing(-1));
+    EXPECT_EQ(ownerIn(headWorld), 0);
+    EXPECT_EQ(ownerIn(referenceWorld), 0);
 }
 
 TEST_F(OneGame, AWarThatIsDeclaredOnWhoGivesUpIsNoneInAnyWorld) {

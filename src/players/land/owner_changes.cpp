@@ -6,6 +6,7 @@
 #include "core/threads/world_slot.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "players/land/ownership_jobs.h"
 #include "seams/leaders.h"
@@ -76,10 +77,19 @@ void ChangeCities(const Region& region, bool setsOriginalOwner) {
     }
 }
 
+// What units have looked up would else last until the next tick, in a pause for long, and each world has asked for
+// others.
+void ForgetWhoseLandUnitsStandOn() {
+    for (const WorldState* world : {referenceWorld, headWorld})
+        if (world)
+            for (const UnitNode& node : world->units) node.unit->Place.territoryOwner = UnitPlaceCache::NotLookedUp;
+}
+
 void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     map.RebuildRegionOwnerTable();
     MatchInternalBorderEdges(map.Regions);
     if (raster) map.ApplyOwnershipRaster(std::move(raster));
+    ForgetWhoseLandUnitsStandOn();
     ResetContactSchedules();
     RefreshGraphOwnership(map);
     Happened.landChanged();
@@ -107,12 +117,15 @@ class AttacksOnLand {
         for (WorldState* world : {referenceWorld, headWorld}) {
             if (!world) continue;
             const WorldScope scope(world);
-            for (const UnitNode& node : world->units)
-                node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+            for (const UnitNode& node : world->units) {
+                const auto removed = node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
                     const bool atCity = order.target && order.target->City;
                     const bool attacks = order.kind == otAttack || (order.kind == otLaunchAircraft && atCity);
                     return attacks && (atCity || !order.target) && isOver(*node.unit, order);
                 });
+                // What the head world has said before may still be on its way, and would bring the order back.
+                if (removed > 0 && world->isHead) Tell(UnitPathAndOrders{node.unit});
+            }
         }
     }
 

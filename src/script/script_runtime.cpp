@@ -16,7 +16,7 @@ constexpr int MostCallsOfAStatement = 1'000'000;  // each round of a loop is one
 constexpr int MostCallsInAPass = 10 * MostCallsOfAStatement;
 constexpr int DeepestCall = 200;
 constexpr ptrdiff_t MostStackBytes = 4 << 20;  // a call may stand deep in an expression, and the next one again
-constexpr size_t MostBytesInAPass = size_t{512} << 20;
+constexpr size_t MostBytesInAPass = size_t{64} << 20;
 constexpr size_t MostRearmedInAPass = 1000;  // an ON EACH may cause its own event
 
 // Slots for the variables of a call. They go with it, unless a statement was left waiting that may name them.

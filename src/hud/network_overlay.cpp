@@ -90,8 +90,7 @@ void DrawNetworkOverlay() {
                    hudkit::OffsetY(Main2_Research_Button);
     if (displayWorld && !displayWorld->gameOver) ShowNotices(lines);
     for (const NetPeer& peer : Session.laggingPeers) {
-        if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= now)
-            continue;
+        if (peer.peerId == Session.hostPeerId || peer.lastHeard == -1 || peer.lastHeard + SilenceTicks >= now) continue;
         int64_t left = (peer.lastHeard + ConnectionTimeout - now + SilenceTicks) / TicksOfASecond;
         if (left >= 1)
             lines.Status(FormatText(GetUIString(2095), peer.name, static_cast<int>(left)), White, StatusSize);

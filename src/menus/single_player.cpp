@@ -299,17 +299,17 @@ void StartTutorialMission(int number) {
 
 void SyncTutorialProgress() {
     constexpr int AllLessonsAchievement = 0;
-    if (!AreSteamStatsReady() || IsSteamAchievementUnlocked(AllLessonsAchievement)) return;
+    if (!AreStatsReady() || IsAchievementUnlocked(AllLessonsAchievement)) return;
     int missions = 0, played = 0;
     for (int number = 1; number <= TutorialMissionCount; number++) {
         if (!HasTutorialMission(number)) continue;
         missions++;
         played += FileExists((MissionFolder(number) + "available.txt").c_str());
     }
-    bool raised = GetSteamIntStat(StatTutorial) < played;
-    if (raised) SetSteamIntStat(StatTutorial, played, false);
+    bool raised = GetIntStat(StatTutorial) < played;
+    if (raised) SetIntStat(StatTutorial, played, false);
     if (missions > 0 && played >= missions)
-        UnlockSteamAchievement(AllLessonsAchievement, true);
+        UnlockAchievement(AllLessonsAchievement, true);
     else if (raised)
-        StoreSteamStats();
+        StoreStats();
 }

@@ -41,12 +41,12 @@ float GetSecondsBehind(const NetPeer& peer, int64_t now) {
 
 // What waits for his line shows at once that it is too slow; that his world stays behind shows anything else, but late.
 float GetPaceOf(const NetPeer& peer, int64_t now) {
-    if (peer.steamId == Session.hostSteamId || peer.slot == -1 || !peer.started || peer.reachedTick == -1) return 1;
-    if (!HasShareLeft(peer.steamId)) return 1;  // what he told of it may wait here
+    if (peer.peerId == Session.hostPeerId || peer.slot == -1 || !peer.started || peer.reachedTick == -1) return 1;
+    if (!HasShareLeft(peer.peerId)) return 1;  // what he told of it may wait here
     auto fall = [](float seconds, float from, float to) {
         return std::clamp((to - seconds) / (to - from), 0.0f, 1.0f);
     };
-    return std::min(fall(Session.layer->GetBacklog(peer.steamId), 0.1f, 0.5f),
+    return std::min(fall(Session.layer->GetBacklog(peer.peerId), 0.1f, 0.5f),
                     fall(GetSecondsBehind(peer, now), 1.0f, 2.0f));
 }
 
@@ -88,8 +88,8 @@ bool CannotFollow(const NetPeer& peer) {
 }
 
 // A world never goes back, whatever its program says.
-void NoteReachedTick(uint64_t steamId, int64_t tick) {
-    NetPeer* peer = FindConnectedPeer(steamId);
+void NoteReachedTick(uint64_t peerId, int64_t tick) {
+    NetPeer* peer = FindConnectedPeer(peerId);
     if (peer && referenceWorld)
         peer->reachedTick = std::max({peer->reachedTick, std::min(tick, referenceWorld->tick), int64_t{0}});
 }

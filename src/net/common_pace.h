@@ -10,5 +10,5 @@ struct NetPeer;
 void KeepCommonPace();  // in every network frame of a game
 
 // For the host.
-void NoteReachedTick(uint64_t steamId, int64_t tick);  // what a player's program has told
-bool CannotFollow(const NetPeer& peer);                // the others have waited long enough: he needs the world anew
+void NoteReachedTick(uint64_t peerId, int64_t tick);  // what a player's program has told
+bool CannotFollow(const NetPeer& peer);               // the others have waited long enough: he needs the world anew

@@ -18,7 +18,7 @@ void ReadCitiesOfGame(BitStream& stream);  // into the set-up; none in an older 
 
 void TakeSideMasksFromPlayers(GameParameters& setup);
 void SendGameInfoToAll(bool withSideLists);
-void SendGameInfoWithSlot(uint64_t steamId, int slot);
+void SendGameInfoWithSlot(uint64_t peerId, int slot);
 
 // Of the set-up's map and of the data that are loaded, into the session.
 void ComputeDataChecksums();

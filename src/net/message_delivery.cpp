@@ -39,7 +39,7 @@ struct UnansweredRequest {
 };
 std::deque<UnansweredRequest> Unanswered;
 
-MessageSender LocalSender() { return {.steamId = GetOwnSteamId(), .slot = LocalPlayer, .remote = false}; }
+MessageSender LocalSender() { return {.peerId = GetOwnPeerId(), .slot = LocalPlayer, .remote = false}; }
 
 int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
 
@@ -116,7 +116,7 @@ bool MaySend(const MessageKind& kind, BitStream& stream, const MessageSender& se
 void AnswerLater(const BitStream& stream, const MessageSender& sender) {
     std::lock_guard lock(WaitingLock);
     auto isOvertaken = [&](const auto& waiting) {
-        return waiting.second.steamId == sender.steamId && MessageId(waiting.first) == MessageId(stream);
+        return waiting.second.peerId == sender.peerId && MessageId(waiting.first) == MessageId(stream);
     };
     if (sender.remote) std::erase_if(Waiting, isOvertaken);
     Waiting.emplace_back(stream, sender);
@@ -154,7 +154,7 @@ void RunWaitingRequests() {
     for (auto& [stream, sender] : requests) {
         if (!headWorld) return;
         std::optional<OnAccountOf> account;
-        if (sender.remote) account.emplace(sender.steamId);
+        if (sender.remote) account.emplace(sender.peerId);
         AnswerRequest(stream, sender);
     }
 }
@@ -184,7 +184,7 @@ void AskNewHost() {
 }
 
 void NoteRefusal(GameMessageId id, const MessageSender& sender) {
-    if (sender.remote && NoteRefusedKind(sender.steamId, id))
+    if (sender.remote && NoteRefusedKind(sender.peerId, id))
         LogWarning("%s from player %d refused\n", FindMessageKind(id)->name, sender.slot);
 }
 
@@ -202,23 +202,23 @@ void BroadcastMessage(BitStream& stream) {
 }
 
 void SendToHost(const BitStream& stream) {
-    if (Session.layer && Session.hostSteamId != Session.layer->ownSteamId)
-        Session.layer->SendToPeer(stream, Session.hostSteamId);
+    if (Session.layer && Session.hostPeerId != Session.layer->ownPeerId)
+        Session.layer->SendToPeer(stream, Session.hostPeerId);
 }
 
-void SendToPeer(uint64_t steamId, BitStream& stream) {
-    CountWords(stream.ByteCount(), steamId);
-    if (headWorld && steamId == Session.hostSteamId)
+void SendToPeer(uint64_t peerId, BitStream& stream) {
+    CountWords(stream.ByteCount(), peerId);
+    if (headWorld && peerId == Session.hostPeerId)
         QueueForReferenceWorld(stream);
     else if (Session.layer && Session.isHost)
-        Session.layer->SendToPeer(stream, steamId);
+        Session.layer->SendToPeer(stream, peerId);
 }
 
-void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId) {
+void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderPeerId) {
     const MessageKind* kind = length ? FindMessageKind(bytes[0]) : nullptr;
     MessageSender sender;
-    if (!kind || !IdentifySender(kind->id, senderSteamId, sender))
-        return void(length && Session.isHost && NoteRefusedKind(senderSteamId, bytes[0]));
+    if (!kind || !IdentifySender(kind->id, senderPeerId, sender))
+        return void(length && Session.isHost && NoteRefusedKind(senderPeerId, bytes[0]));
     if (!referenceWorld && !MakesSenseWithoutGame(*kind)) return;
     BitStream stream(bytes, length);
     if (!Session.isHost) {

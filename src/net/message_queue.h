@@ -53,8 +53,8 @@ bool IsAnswerAwaited(int id, const Unit& unit);
 // ---- Ways out of this process ----
 void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided
 void SendToHost(const BitStream& stream);
-void SendToPeer(uint64_t steamId, BitStream& stream);
-void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderSteamId);
+void SendToPeer(uint64_t peerId, BitStream& stream);
+void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderPeerId);
 
 // Requests of threads that may not touch the head world wait here for the main thread.
 void RunWaitingRequests();

@@ -11,7 +11,7 @@ class NetworkLayerLib {
     virtual ~NetworkLayerLib() = default;
 
     virtual void SendToAll(const BitStream& message) = 0;  // every connected peer; may wait for the end of a batch
-    virtual void SendToPeer(const BitStream& message, uint64_t steamId) = 0;
+    virtual void SendToPeer(const BitStream& message, uint64_t peerId) = 0;
     virtual void ReceiveMessages() = 0;  // hands what has come to DispatchMessage; main thread
     virtual void ClosePeer(uint64_t) {}
     virtual void Disconnect() {}
@@ -27,6 +27,6 @@ class NetworkLayerLib {
     virtual void BeginBatch() {}
     virtual void EndBatch() {}
 
-    uint64_t ownSteamId = 0;
-    uint64_t ownerSteamId = 0;  // of the host
+    uint64_t ownPeerId = 0;
+    uint64_t ownerPeerId = 0;  // of the host
 };

@@ -21,8 +21,8 @@ namespace {
 
 constexpr int64_t SessionSilenceBeforeLag = 90;
 
-PeerList::iterator FindIn(PeerList& peers, uint64_t steamId) {
-    return std::find_if(peers.begin(), peers.end(), [&](const NetPeer& peer) { return peer.steamId == steamId; });
+PeerList::iterator FindIn(PeerList& peers, uint64_t peerId) {
+    return std::find_if(peers.begin(), peers.end(), [&](const NetPeer& peer) { return peer.peerId == peerId; });
 }
 
 template <class Test>
@@ -57,9 +57,9 @@ bool IsWorldBeingReceived() {
     return phase == RejoinRequested || phase == RejoinAccepted || phase == AwaitingWorld;
 }
 
-uint64_t GetOwnSteamId() { return Session.layer ? Session.layer->ownSteamId : 0; }
+uint64_t GetOwnPeerId() { return Session.layer ? Session.layer->ownPeerId : 0; }
 
-bool IsValidSteamId(uint64_t id) {
+bool IsValidPeerId(uint64_t id) {
     uint64_t universe = id >> 56, type = id >> 52 & 15, instance = id >> 32 & 0xFFFFF, account = id & 0xFFFFFFFF;
     if (universe < 1 || universe > 4 || type < 1 || type > 10) return false;
     enum { Person = 1, GameServer = 3, Clan = 7 };
@@ -72,11 +72,11 @@ int64_t GetSessionTimeMs() {
     return Session.layer ? Session.layer->GetServerTime() * 1000 : SteadyClockNow() / 1'000'000;
 }
 
-std::string SteamIdToText(uint64_t id) { return std::to_string(id); }
+std::string PeerIdToText(uint64_t id) { return std::to_string(id); }
 
-std::string GetPeerName(uint64_t steamId) {
-    if (const NetPeer* peer = FindConnectedPeer(steamId)) return peer->name;
-    const NetPeer* left = FindPeerBySteamId(steamId);
+std::string GetPeerName(uint64_t peerId) {
+    if (const NetPeer* peer = FindConnectedPeer(peerId)) return peer->name;
+    const NetPeer* left = FindPeerById(peerId);
     return left ? left->name + " (left)" : "???";
 }
 
@@ -85,46 +85,46 @@ bool IsSlotReady(int slot) {
     return peer != Session.connectedPeers.end() && peer->ready;
 }
 
-NetPeer* FindHostPeer() { return FindConnectedPeer(Session.hostSteamId); }
+NetPeer* FindHostPeer() { return FindConnectedPeer(Session.hostPeerId); }
 
-NetPeer* FindConnectedPeer(uint64_t steamId) {
-    auto peer = FindIn(Session.connectedPeers, steamId);
+NetPeer* FindConnectedPeer(uint64_t peerId) {
+    auto peer = FindIn(Session.connectedPeers, peerId);
     return peer == Session.connectedPeers.end() ? nullptr : &*peer;
 }
 
-NetPeer* FindPeerBySteamId(uint64_t steamId) {
-    return FindAnyPeer([&](const NetPeer& peer) { return peer.steamId == steamId; });
+NetPeer* FindPeerById(uint64_t peerId) {
+    return FindAnyPeer([&](const NetPeer& peer) { return peer.peerId == peerId; });
 }
 
 NetPeer* FindPeerOfSlot(int slot) {
     return slot < 0 ? nullptr : FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot; });
 }
 
-bool IdentifySender(int id, uint64_t steamId, MessageSender& sender) {
-    NetPeer* peer = FindConnectedPeer(steamId);
-    sender = {.steamId = steamId, .slot = peer ? peer->slot : -1, .remote = true};
-    if (steamId == Session.hostSteamId) {
+bool IdentifySender(int id, uint64_t peerId, MessageSender& sender) {
+    NetPeer* peer = FindConnectedPeer(peerId);
+    sender = {.peerId = peerId, .slot = peer ? peer->slot : -1, .remote = true};
+    if (peerId == Session.hostPeerId) {
         if (!Session.isHost) Session.lastPingTick = GetRealTick();
         return true;
     }
     if (!Session.isHost) return false;  // a client hears from the host alone
-    if (IsPutOut(steamId)) return false;
+    if (IsPutOut(peerId)) return false;
     if (peer) peer->lastHeard = GetRealTick();
     return peer || id == ID_GAME_INFO_REQUEST || id == ID_RECONNECT_REQUEST;
 }
 
-void MarkPeerLagging(uint64_t steamId, bool lagging) {
-    auto marked = FindIn(Session.laggingPeers, steamId);
+void MarkPeerLagging(uint64_t peerId, bool lagging) {
+    auto marked = FindIn(Session.laggingPeers, peerId);
     if (lagging == (marked != Session.laggingPeers.end())) return;
     if (lagging) {
-        const NetPeer* peer = FindConnectedPeer(steamId);
+        const NetPeer* peer = FindConnectedPeer(peerId);
         if (!peer) return;
         Session.laggingPeers.push_front(*peer);
         if (!Session.isHost) Session.laggingPeers.front().lastHeard = GetRealTick() - SessionSilenceBeforeLag;
     } else {
         Session.laggingPeers.erase(marked);
     }
-    if (Session.isHost) Tell(PeerLags{steamId, lagging});
+    if (Session.isHost) Tell(PeerLags{peerId, lagging});
 }
 
 int GetSlotBaseRating(int slot) {
@@ -144,13 +144,13 @@ int CountSlotPeers() {
 
 int CountValidPeers() {
     return static_cast<int>(std::count_if(Session.connectedPeers.begin(), Session.connectedPeers.end(),
-                                          [](const NetPeer& peer) { return IsValidSteamId(peer.steamId); }));
+                                          [](const NetPeer& peer) { return IsValidPeerId(peer.peerId); }));
 }
 
 int CountStartedPlayers() {
     return static_cast<int>(std::count_if(
         Session.connectedPeers.begin(), Session.connectedPeers.end(),
-        [](const NetPeer& peer) { return IsValidSteamId(peer.steamId) && peer.started && peer.slot != -1; }));
+        [](const NetPeer& peer) { return IsValidPeerId(peer.peerId) && peer.started && peer.slot != -1; }));
 }
 
 bool ListWaitingPeerNames(std::string& names) {

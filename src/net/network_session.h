@@ -42,7 +42,7 @@ enum JoinPhase : int32_t {
 struct NetPeer {
     bool ready = false;    // in the game room
     bool started = false;  // its game runs
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     int64_t confirmedTick = -1;  // of a pause
     int64_t reachedTick = -1;    // of its world; -1 until it tells
     int64_t lastFollowed = -1;   // real tick at which the game didn't stand still for it
@@ -89,7 +89,7 @@ struct NetworkSession {
     std::string lobbyName;
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
-    uint64_t hostSteamId = 0;
+    uint64_t hostPeerId = 0;
     NetPeer introduction;             // what this process said of itself when it joined
     PeerList connectedPeers;          // newest first
     PeerList laggingPeers;            // copies
@@ -146,7 +146,7 @@ void BecomeHost();  // of the session as it is
 void StartHosting();
 void ResumeHosting();  // a saved game, which brings its peers
 // Asks the host for the game room, or with a name to come back into its running game.
-void JoinSession(uint64_t hostSteamId, const char* reconnectName = nullptr);
+void JoinSession(uint64_t hostPeerId, const char* reconnectName = nullptr);
 
 // A whole world is on its way from the host: what it names will come.
 bool IsWorldBeingReceived();
@@ -155,22 +155,22 @@ bool IsWorldBeingReceived();
 // world anew.
 extern Relaxed<uint8_t> ResyncRequested;
 
-uint64_t GetOwnSteamId();
-bool IsValidSteamId(uint64_t id);  // of a person or a game server
-int64_t GetSessionTimeMs();        // the same for all processes
+uint64_t GetOwnPeerId();
+bool IsValidPeerId(uint64_t id);  // of a person or a game server
+int64_t GetSessionTimeMs();       // the same for all processes
 
-std::string SteamIdToText(uint64_t id);
-std::string GetPeerName(uint64_t steamId);
+std::string PeerIdToText(uint64_t id);
+std::string GetPeerName(uint64_t peerId);
 bool IsSlotReady(int slot);
 NetPeer* FindHostPeer();
-NetPeer* FindConnectedPeer(uint64_t steamId);
-NetPeer* FindPeerBySteamId(uint64_t steamId);  // also among those that left
-NetPeer* FindPeerOfSlot(int slot);             // likewise
+NetPeer* FindConnectedPeer(uint64_t peerId);
+NetPeer* FindPeerById(uint64_t peerId);  // also among those that left
+NetPeer* FindPeerOfSlot(int slot);       // likewise
 // Where the message came from, by what this process knows of it. False: nobody whose messages count.
 struct MessageSender;
-bool IdentifySender(int id, uint64_t steamId, MessageSender& sender);
+bool IdentifySender(int id, uint64_t peerId, MessageSender& sender);
 
-void MarkPeerLagging(uint64_t steamId, bool lagging);
+void MarkPeerLagging(uint64_t peerId, bool lagging);
 int GetSlotBaseRating(int slot);  // -1 without a peer
 int CountSlotPeers();
 int CountValidPeers();

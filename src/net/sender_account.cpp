@@ -36,63 +36,63 @@ thread_local const OnAccountOf* Paying = nullptr;
 
 void Use(int64_t& from, int64_t price, int64_t saved) { from = std::max(from, SteadyClockNow() - saved) + price; }
 
-const Account* FindAccount(uint64_t steamId) {
-    const auto account = Accounts.find(steamId);
+const Account* FindAccount(uint64_t peerId) {
+    const auto account = Accounts.find(peerId);
     return account == Accounts.end() ? nullptr : &account->second;
 }
 
 }  // namespace
 
-OnAccountOf::OnAccountOf(uint64_t steamId) : m_outer(Paying), m_steamId(steamId), m_start(SteadyClockNow()) {
+OnAccountOf::OnAccountOf(uint64_t peerId) : m_outer(Paying), m_peerId(peerId), m_start(SteadyClockNow()) {
     Paying = this;
 }
 
 OnAccountOf::~OnAccountOf() {
     Paying = m_outer;
     if (!Session.isHost) return;
-    Use(Accounts[m_steamId].timeFrom, TimeShare * (SteadyClockNow() - m_start), TimeSaved);
+    Use(Accounts[m_peerId].timeFrom, TimeShare * (SteadyClockNow() - m_start), TimeSaved);
 }
 
 void CountWords(size_t bytes, uint64_t receiver) {
-    if (!Paying || !Session.isHost || receiver == Paying->m_steamId) return;
-    Use(Accounts[Paying->m_steamId].wordsFrom, static_cast<int64_t>(bytes) * Second / WordsOfASecond, WordsSaved);
+    if (!Paying || !Session.isHost || receiver == Paying->m_peerId) return;
+    Use(Accounts[Paying->m_peerId].wordsFrom, static_cast<int64_t>(bytes) * Second / WordsOfASecond, WordsSaved);
 }
 
-bool HasShareLeft(uint64_t steamId) {
-    const Account* account = Session.isHost ? FindAccount(steamId) : nullptr;
+bool HasShareLeft(uint64_t peerId) {
+    const Account* account = Session.isHost ? FindAccount(peerId) : nullptr;
     return !account || std::max(account->timeFrom, account->wordsFrom) <= SteadyClockNow();
 }
 
-bool MayHaveWorld(uint64_t steamId) {
-    const Account* account = FindAccount(steamId);
+bool MayHaveWorld(uint64_t peerId) {
+    const Account* account = FindAccount(peerId);
     return !account || account->worldFrom <= SteadyClockNow();
 }
 
-void NoteWorldMade(uint64_t steamId, int64_t ns) { Use(Accounts[steamId].worldFrom, WorldShare * ns, 0); }
+void NoteWorldMade(uint64_t peerId, int64_t ns) { Use(Accounts[peerId].worldFrom, WorldShare * ns, 0); }
 
 // ---- What nobody may have ----
 
-bool NoteRefusedKind(uint64_t steamId, int id) {
-    Account& account = Accounts[steamId];
-    if (++account.refusals > MostRefusals) PutOut(steamId);
+bool NoteRefusedKind(uint64_t peerId, int id) {
+    Account& account = Accounts[peerId];
+    if (++account.refusals > MostRefusals) PutOut(peerId);
     const bool first = !account.refusedKinds[id];
     account.refusedKinds.set(id);
     return first;
 }
 
-int32_t CountRefusals(uint64_t steamId) { return Accounts[steamId].refusals; }
+int32_t CountRefusals(uint64_t peerId) { return Accounts[peerId].refusals; }
 
-void PutOut(uint64_t steamId) {
+void PutOut(uint64_t peerId) {
     constexpr int PutOutText = 3885;
-    if (GoneForGood.insert(steamId).second) {
-        const std::string name = GetPeerName(steamId);
+    if (GoneForGood.insert(peerId).second) {
+        const std::string name = GetPeerName(peerId);
         LogWarning("%s is put out of the game\n", name.c_str());
-        if (FindConnectedPeer(steamId)) SendSystemChat(FormatText(GetUIString(PutOutText), name));
+        if (FindConnectedPeer(peerId)) SendSystemChat(FormatText(GetUIString(PutOutText), name));
     }
-    if (Session.layer) Session.layer->ClosePeer(steamId);
+    if (Session.layer) Session.layer->ClosePeer(peerId);
 }
 
-bool IsPutOut(uint64_t steamId) { return GoneForGood.contains(steamId); }
+bool IsPutOut(uint64_t peerId) { return GoneForGood.contains(peerId); }
 
 void TidyAccounts() {
     const int64_t now = SteadyClockNow();
@@ -100,7 +100,7 @@ void TidyAccounts() {
         const Account& account = one.second;
         return std::max({account.timeFrom + TimeSaved, account.wordsFrom + WordsSaved, account.worldFrom}) < now;
     });
-    for (auto& [steamId, account] : Accounts) account.refusals = 0;
+    for (auto& [peerId, account] : Accounts) account.refusals = 0;
 }
 
 void ForgetAccounts() {

@@ -45,9 +45,9 @@ void LeaveNetworkSession() {
 
 NetPeer MakeOwnPeer() {
     NetPeer peer;
-    peer.steamId = GetOwnSteamId();
+    peer.peerId = GetOwnPeerId();
     peer.name = OnlinePlayerName;
-    peer.idText = SteamIdToText(peer.steamId);
+    peer.idText = PeerIdToText(peer.peerId);
     peer.baseRating = peer.rating = peer.shownRating = ThisAccount.rating;
     peer.gamesCount = ThisAccount.games;
     Happened.selfIntroduced(peer);
@@ -58,7 +58,7 @@ void BecomeHost() {
     Session.isHost = true;
     Session.gameInfoReceived = true;
     Session.keepAliveEnabled = true;
-    Session.hostSteamId = GetOwnSteamId();
+    Session.hostPeerId = GetOwnPeerId();
 }
 
 void ResumeHosting() {
@@ -71,10 +71,10 @@ void StartHosting() {
     if (Session.layer) Session.connectedPeers.push_front(MakeOwnPeer());
 }
 
-void JoinSession(uint64_t hostSteamId, const char* reconnectName) {
+void JoinSession(uint64_t hostPeerId, const char* reconnectName) {
     Session.isHost = false;
     ForgetPeers();
-    Session.hostSteamId = hostSteamId;
+    Session.hostPeerId = hostPeerId;
     Session.joinPhase = reconnectName ? RejoinRequested : JoinedNormally;
     NetPeer own = MakeOwnPeer();
     if (reconnectName) own.idText = reconnectName;

@@ -292,7 +292,7 @@ void UnlockEarnedAchievements(int player, bool victory, bool scenario, bool mult
         AchievementScope scope = GetAchievementScope(i);
         bool admitted = (victory || !scope.victoryOnly) && !(scenario && scope.nonScenario) &&
                         (scope.mode == AchievementScope::AnyGame || scope.mode == mode);
-        if (admitted && IsAchievementConditionMet(i, player)) UnlockSteamAchievement(i, false);
+        if (admitted && IsAchievementConditionMet(i, player)) UnlockAchievement(i, false);
     }
-    StoreSteamStats();
+    StoreStats();
 }

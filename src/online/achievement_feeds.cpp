@@ -279,7 +279,7 @@ void CountScore(int player, float points) {
 }  // namespace
 
 int GetPlayerOfOwnAccount() {
-    const NetPeer* own = LocalPlayer == -1 ? FindConnectedPeer(GetOwnSteamId()) : nullptr;
+    const NetPeer* own = LocalPlayer == -1 ? FindConnectedPeer(GetOwnPeerId()) : nullptr;
     return own ? own->KnownSlot() : LocalPlayer;
 }
 

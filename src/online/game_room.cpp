@@ -223,7 +223,7 @@ void GameRoom::EditRules() {
     if (!accepted) return;
     if (LocalPlayer != -1 && m_setup.MinAllowedRating > GetPlayerRating()) {
         RequestPlayerSlot(-1);
-        SendDistributionTo(Session.hostSteamId);
+        SendDistributionTo(Session.hostPeerId);
     } else {
         SendGameInfoToAll(true);
     }

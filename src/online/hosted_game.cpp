@@ -72,9 +72,8 @@ void ShuffleSides() {
 std::string ListPeersStillBuilding() {
     std::string names;
     for (const NetPeer& peer : Session.connectedPeers) {
-        const bool counts = peer.slot != -1 || peer.steamId == Session.hostSteamId;
-        if (counts && !peer.started && peer.steamId != GetOwnSteamId())
-            names += (names.empty() ? "" : ", ") + peer.name;
+        const bool counts = peer.slot != -1 || peer.peerId == Session.hostPeerId;
+        if (counts && !peer.started && peer.peerId != GetOwnPeerId()) names += (names.empty() ? "" : ", ") + peer.name;
     }
     return names;
 }
@@ -90,7 +89,7 @@ bool WaitForOtherWorlds() {
 
 void SendAwayWhoMayNotWatch() {
     for (const NetPeer& peer : PeerList(Session.connectedPeers))
-        if (peer.slot == -1 && peer.steamId != GetOwnSteamId()) HandlePeerDeparture(peer.steamId, false);
+        if (peer.slot == -1 && peer.peerId != GetOwnPeerId()) HandlePeerDeparture(peer.peerId, false);
 }
 
 }  // namespace
@@ -138,7 +137,7 @@ void StartHostedGame(bool keepComputerSides) {
     Session.startPending = true;
     for (int side = 0; side < PlayerCount; side++) PlayerTable[side].AI = true;
     for (NetPeer& peer : Session.connectedPeers) {
-        if (peer.slot != -1 && peer.ready && IsValidSteamId(peer.steamId))
+        if (peer.slot != -1 && peer.ready && IsValidPeerId(peer.peerId))
             PlayerTable[peer.slot].AI = false;
         else
             Unseat(peer);
@@ -158,7 +157,7 @@ void SeatPeersInLoadedGame() {
         for (const NetPeer& peer : *peers) {
             if (peer.KnownSlot() != -1) GiveSlotToHuman(peer.KnownSlot(), peer.name.c_str());
             if (peer.slot != -1) PlayerTable[peer.slot].Active = peers == &Session.connectedPeers;
-            if (peer.steamId == GetOwnSteamId() && peers == &Session.connectedPeers) LocalPlayer = peer.slot;
+            if (peer.peerId == GetOwnPeerId() && peers == &Session.connectedPeers) LocalPlayer = peer.slot;
         }
     for (NetPeer& peer : Session.connectedPeers) peer.lastHeard = GetRealTick();
 }

@@ -120,7 +120,7 @@ void WriteNewLobbyData() {
     Session.lobbyName = FormatText(GetUIString(LobbyNameText), OnlinePlayerName);
     Set("VARN_id", "VARN-Dovremarch");
     Set(Key::Name, Session.lobbyName);
-    Set(Key::Owner, SteamIdToText(GetOwnSteamId()));
+    Set(Key::Owner, PeerIdToText(GetOwnPeerId()));
     SetLobbyStatus(LobbyCreated);
 }
 
@@ -138,7 +138,7 @@ void WriteLobbyData(bool tournament) {
     if (!Session.lobbyPassword.empty()) Set(LobbyPasswordKey, MakePasswordLock(Session.lobbyPassword));
     Set(Key::Version, VersionText);
     Set(Key::Name, Session.lobbyName);
-    Set(Key::Owner, SteamIdToText(GetOwnSteamId()));
+    Set(Key::Owner, PeerIdToText(GetOwnPeerId()));
     Set(Key::MapName, CurrentMap ? CurrentMap->Name : "");
     Set(Key::MapPath, setup.MapPath);
     Set(Key::Protocol, Protocol);
@@ -174,14 +174,14 @@ void WriteLobbyPlayers() {
     std::string seated = " ";
     for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
         for (const NetPeer& peer : *peers)
-            if (peer.slot != -1) seated += SteamIdToText(peer.steamId) + " ";
+            if (peer.slot != -1) seated += PeerIdToText(peer.peerId) + " ";
     Set(LobbyPlayersKey, seated);
 }
 
 void WriteLobbyAllowedPlayers() {
     std::vector<std::string> ids;
     for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
-        for (const NetPeer& peer : *peers) ids.push_back(SteamIdToText(peer.steamId));
+        for (const NetPeer& peer : *peers) ids.push_back(PeerIdToText(peer.peerId));
     SetList(Key::AllowedCount, Key::Allowed, ids);
     SetLobbyStatus(LobbyOfSavedGame);
 }

@@ -56,7 +56,7 @@ void ChangePresentPeers(Change change) {
 }  // namespace
 
 LobbyLayer::LobbyLayer(std::string_view name) : sessionName(CutText(name, LongestSessionName)) {
-    ownSteamId = ownerSteamId = GetOwnIdentity().Id();
+    ownPeerId = ownerPeerId = GetOwnIdentity().Id();
 }
 
 LobbyLayer* GetLobbyLayer() { return dynamic_cast<LobbyLayer*>(Session.layer.get()); }
@@ -112,9 +112,9 @@ void LobbyLayer::Disconnect() {
     m_lobby.reset();
 }
 
-void LobbyLayer::ClosePeer(uint64_t steamId) {
+void LobbyLayer::ClosePeer(uint64_t peerId) {
     std::lock_guard lock(m_lock);
-    if (m_lobby) m_lobby->Remove(steamId);
+    if (m_lobby) m_lobby->Remove(peerId);
 }
 
 void LobbyLayer::SetLobbyData(const std::string& key, const std::string& value) {
@@ -127,34 +127,34 @@ int64_t LobbyLayer::GetServerTime() {
     return m_lobby ? m_lobby->Time() : 0;
 }
 
-float LobbyLayer::GetBacklog(uint64_t steamId) {
+float LobbyLayer::GetBacklog(uint64_t peerId) {
     std::lock_guard lock(m_lock);
-    return m_lobby ? std::chrono::duration<float>(m_lobby->GetLineState(steamId).backlog).count() : 0;
+    return m_lobby ? std::chrono::duration<float>(m_lobby->GetLineState(peerId).backlog).count() : 0;
 }
 
-bool LobbyLayer::IsStillReceiving(uint64_t steamId) {
+bool LobbyLayer::IsStillReceiving(uint64_t peerId) {
     using namespace std::chrono_literals;
     std::lock_guard lock(m_lock);
     if (!m_lobby) return false;
-    const LanLobby::LineState line = m_lobby->GetLineState(steamId);
+    const LanLobby::LineState line = m_lobby->GetLineState(peerId);
     return line.delay > 1s && line.silence < 3s;
 }
 
-std::string LobbyLayer::GetAccount(uint64_t steamId) {
+std::string LobbyLayer::GetAccount(uint64_t peerId) {
     std::lock_guard lock(m_lock);
-    return m_lobby ? AccountIdOf(m_lobby->KeyOf(steamId)) : "";
+    return m_lobby ? AccountIdOf(m_lobby->KeyOf(peerId)) : "";
 }
 
 void LobbyLayer::OnMemberLeft(uint64_t member, uint64_t owner) {
     ChangePresentPeers([&](NetPeer& peer) {
-        if (peer.steamId != member) return;
+        if (peer.peerId != member) return;
         peer.lastHeard = 0;
         peer.left = true;
     });
-    if (member == ownerSteamId) {
+    if (member == ownerPeerId) {
         if (Session.sessionState != InGame || !referenceWorld) return OnDisconnected();
         ChangePresentPeers([](NetPeer& peer) { peer.lastHeard = peer.left ? 0 : GetRealTick(); });
-        ownerSteamId = owner;
+        ownerPeerId = owner;
         ChangeHost(owner);
         RenewAccountsOfReconnectFile();
     }
@@ -187,7 +187,7 @@ void LobbyLayer::Handle(LobbyEvent event) {
     switch (event.kind) {
         case LobbyEvent::Entered:
             m_entered = true;
-            Session.hostSteamId = ownerSteamId = event.owner;
+            Session.hostPeerId = ownerPeerId = event.owner;
             break;
         case LobbyEvent::Lost:
             OnDisconnected();
@@ -198,7 +198,7 @@ void LobbyLayer::Handle(LobbyEvent event) {
             break;
         case LobbyEvent::Message:
             m_inbox.Take(event.member, std::move(event.bytes),
-                         event.member == ownerSteamId ? LargestOwnerMessage : LargestMemberMessage);
+                         event.member == ownerPeerId ? LargestOwnerMessage : LargestMemberMessage);
     }
 }
 
@@ -207,7 +207,7 @@ void LobbyLayer::Handle(LobbyEvent event) {
 void LobbyLayer::SendPacketToAll(const std::string& packet) {
     if (!m_lobby) return;
     for (const NetPeer& peer : Session.connectedPeers)
-        if (!peer.left) m_lobby->Send(peer.steamId, packet);
+        if (!peer.left) m_lobby->Send(peer.peerId, packet);
 }
 
 void LobbyLayer::FlushBatch() {
@@ -223,11 +223,11 @@ void LobbyLayer::SendToAll(const BitStream& message) {
     if (!batching || !m_batch.Add(bytes)) SendPacketToAll(PackPacket(bytes, PacketTypeOf(bytes)));
 }
 
-void LobbyLayer::SendToPeer(const BitStream& message, uint64_t steamId) {
+void LobbyLayer::SendToPeer(const BitStream& message, uint64_t peerId) {
     std::string packet = PackPacket(BytesOf(message), MessagePacket);
     std::lock_guard lock(m_lock);
     FlushBatch();
-    if (m_lobby) m_lobby->Send(steamId, packet);
+    if (m_lobby) m_lobby->Send(peerId, packet);
 }
 
 void LobbyLayer::BeginBatch() {

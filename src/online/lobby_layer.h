@@ -27,14 +27,14 @@ class LobbyLayer : public NetworkLayerLib {
     explicit LobbyLayer(std::string_view name);
 
     void SendToAll(const BitStream& message) override;
-    void SendToPeer(const BitStream& message, uint64_t steamId) override;
+    void SendToPeer(const BitStream& message, uint64_t peerId) override;
     void ReceiveMessages() override;
-    void ClosePeer(uint64_t steamId) override;
+    void ClosePeer(uint64_t peerId) override;
     void Disconnect() override;
     int64_t GetServerTime() override;
-    float GetBacklog(uint64_t steamId) override;
-    bool IsStillReceiving(uint64_t steamId) override;
-    std::string GetAccount(uint64_t steamId) override;
+    float GetBacklog(uint64_t peerId) override;
+    bool IsStillReceiving(uint64_t peerId) override;
+    std::string GetAccount(uint64_t peerId) override;
     void BeginBatch() override;
     void EndBatch() override;
 

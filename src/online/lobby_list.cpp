@@ -93,13 +93,13 @@ std::vector<std::string> ListLobbyDifferences(const LobbyEntry& entry) {
 }
 
 bool IsPlayerAllowedInLobby(const LobbyEntry& entry) {
-    return std::ranges::count(entry.AllowedPlayers, SteamIdToText(GetOwnIdentity().Id()));
+    return std::ranges::count(entry.AllowedPlayers, PeerIdToText(GetOwnIdentity().Id()));
 }
 
 bool HasSeatInLobby(const LobbyEntry& entry) {
     const auto players = entry.listing.data.find(LobbyPlayersKey);
     return players != entry.listing.data.end() &&
-           players->second.find(" " + SteamIdToText(GetOwnIdentity().Id()) + " ") != std::string::npos;
+           players->second.find(" " + PeerIdToText(GetOwnIdentity().Id()) + " ") != std::string::npos;
 }
 
 LobbyJoinRefusal GetLobbyJoinRefusal(const LobbyEntry& entry) {

@@ -144,8 +144,8 @@ void KeepOnlyOwnPeer() {
     for (PeerList* peers : {&connected, &Session.leftPeers})
         for (NetPeer& peer : *peers) peer.ratedInSave = true;
     for (const NetPeer& peer : connected)
-        if (peer.steamId != GetOwnSteamId()) Session.leftPeers.push_back(peer);
-    std::erase_if(connected, [](const NetPeer& peer) { return peer.steamId != GetOwnSteamId(); });
+        if (peer.peerId != GetOwnPeerId()) Session.leftPeers.push_back(peer);
+    std::erase_if(connected, [](const NetPeer& peer) { return peer.peerId != GetOwnPeerId(); });
     if (connected.empty()) connected.push_back(MakeOwnPeer());
     connected.front().started = true;
     FollowAccountRating(connected.front(), MakeOwnPeer());
@@ -194,7 +194,7 @@ void HostTournamentGame() {
 void JoinGameRoom(const LobbyEntry& entry, std::string_view password) {
     if (!JoinLobby(entry.listing, entry.Label, password)) return ShowAttentionPopup(GetUIString(JoinFailedText));
     Session.lobbyName = entry.Name;
-    JoinSession(Session.hostSteamId);
+    JoinSession(Session.hostPeerId);
     Session.sessionState = InGameRoom;
 }
 

@@ -101,7 +101,7 @@ bool Login::TryToReach() {
     }
     LogInfo("Steam reports OFFLINE!\n");
     LogInfo("%s%s", GetAccountFolder().c_str(), reachable ? " is reachable!\n" : " is not reachable!\n");
-    outcome.SteamOfflineButReachable = reachable;
+    outcome.OfflineButReachable = reachable;
     return !reachable;
 }
 
@@ -114,12 +114,12 @@ void Login::CheckReachability(std::stop_token stop) {
 }
 
 bool Login::SignIn(const std::optional<Identity>& configured) {
-    const std::string SteamTicketHex = m_request.identity ? MakeSessionTicket(*m_request.identity) : "";
+    const std::string TicketHex = m_request.identity ? MakeSessionTicket(*m_request.identity) : "";
     const OnlineHandlers<Account> handlers{std::bind_front(&Login::OnLoginResult, this),
                                            std::bind_front(&Login::OnLoginError, this)};
-    if (SteamTicketHex.empty()) outcome.AccountMode = AccountWithoutTicket;
-    if (!SteamTicketHex.empty())
-        RequestLogin(*m_request.identity, SteamTicketHex, handlers);
+    if (TicketHex.empty()) outcome.AccountMode = AccountWithoutTicket;
+    if (!TicketHex.empty())
+        RequestLogin(*m_request.identity, TicketHex, handlers);
     else if (configured)
         RequestLogin(*configured, std::nullopt, handlers);
     else

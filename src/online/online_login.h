@@ -34,8 +34,8 @@ struct TitleData {
 
 struct LoginOutcome {
     bool loggedIn = false;
-    bool InternetUnconfirmed = true;        // until both the identity and the accounts' folder have proved usable
-    bool SteamOfflineButReachable = false;  // the folder is, the identity isn't
+    bool InternetUnconfirmed = true;   // until both the identity and the accounts' folder have proved usable
+    bool OfflineButReachable = false;  // the folder is, the identity isn't
     int AccountMode = AccountOfTicket;
     std::optional<Identity> standIn;  // whom the others meet when the player's own identity can't be used
     int notice = NoOnlineNotice;

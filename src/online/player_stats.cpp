@@ -36,7 +36,7 @@ struct StatsAndAchievements {
     std::array<int32_t, StatCount> stats{};
     std::bitset<AchievementCount> unlocked;
 };
-std::optional<StatsAndAchievements> SteamStats;
+std::optional<StatsAndAchievements> KeptStats;
 
 std::optional<StatsAndAchievements> ParseStats(const std::string& text) {
     StatsAndAchievements read;
@@ -56,43 +56,43 @@ bool IsAchievement(int index) { return index >= 0 && index < AchievementCount; }
 }  // namespace
 
 // A file that can't be read stays as it is, for its owner to mend.
-void OpenSteamStats() {
+void OpenStats() {
     std::error_code error;
     std::string path = UserPath(StatsFile);
     std::optional<std::string> text = std::filesystem::exists(path, error) ? ReadSmallFile(path, LargestStatsFile) : "";
-    SteamStats = text ? ParseStats(*text) : std::nullopt;
-    if (!SteamStats) LogWarning("%s is damaged: nothing is counted or unlocked\n", StatsFile);
+    KeptStats = text ? ParseStats(*text) : std::nullopt;
+    if (!KeptStats) LogWarning("%s is damaged: nothing is counted or unlocked\n", StatsFile);
 }
 
-void ReleaseSteamStats() { SteamStats.reset(); }
-bool AreSteamStatsReady() { return SteamStats.has_value(); }
+void ReleaseStats() { KeptStats.reset(); }
+bool AreStatsReady() { return KeptStats.has_value(); }
 
-bool IsSteamAchievementUnlocked(int achievement) {
-    return SteamStats && IsAchievement(achievement) && SteamStats->unlocked[achievement];
+bool IsAchievementUnlocked(int achievement) {
+    return KeptStats && IsAchievement(achievement) && KeptStats->unlocked[achievement];
 }
 
-bool UnlockSteamAchievement(int achievement, bool store) {
-    if (!SteamStats || !IsAchievement(achievement) || SteamStats->unlocked[achievement]) return false;
-    SteamStats->unlocked[achievement] = true;
+bool UnlockAchievement(int achievement, bool store) {
+    if (!KeptStats || !IsAchievement(achievement) || KeptStats->unlocked[achievement]) return false;
+    KeptStats->unlocked[achievement] = true;
     LogInfo("Achievement unlocked: %s\n", GetAchievementDisplayName(achievement));
-    return !store || StoreSteamStats();
+    return !store || StoreStats();
 }
 
-int32_t GetSteamIntStat(int slot) { return SteamStats && slot > 0 && slot < StatCount ? SteamStats->stats[slot] : -1; }
+int32_t GetIntStat(int slot) { return KeptStats && slot > 0 && slot < StatCount ? KeptStats->stats[slot] : -1; }
 
-void SetSteamIntStat(int slot, int32_t value, bool store) {
-    if (!SteamStats || slot < StatGamesWon || slot >= StatCount) return;
-    SteamStats->stats[slot] = value;
-    if (store) StoreSteamStats();
+void SetIntStat(int slot, int32_t value, bool store) {
+    if (!KeptStats || slot < StatGamesWon || slot >= StatCount) return;
+    KeptStats->stats[slot] = value;
+    if (store) StoreStats();
 }
 
-bool StoreSteamStats() {
-    if (!SteamStats) return false;
+bool StoreStats() {
+    if (!KeptStats) return false;
     std::string text;
     for (int slot = 0; slot < StatCount; slot++)
-        text += std::string(StatNames[slot]) + " " + std::to_string(SteamStats->stats[slot]) + "\n";
+        text += std::string(StatNames[slot]) + " " + std::to_string(KeptStats->stats[slot]) + "\n";
     for (int i = 0; i < AchievementCount; i++)
-        if (SteamStats->unlocked[i]) text += GetAchievementApiName(i) + " 1\n";
+        if (KeptStats->unlocked[i]) text += GetAchievementApiName(i) + " 1\n";
     bool stored = ReplaceSmallFile(UserPath(StatsFile), text);
     if (!stored) LogWarning("%s can't be written\n", StatsFile);
     return stored;

@@ -13,13 +13,13 @@ enum StatSlot {
     StatTutorial = 9,  // missions made available
 };
 
-void OpenSteamStats();
-void ReleaseSteamStats();
+void OpenStats();
+void ReleaseStats();
 // Until they are, nothing is unlocked or set, and every statistic is -1.
-bool AreSteamStatsReady();
+bool AreStatsReady();
 
-bool IsSteamAchievementUnlocked(int achievement);
-bool UnlockSteamAchievement(int achievement, bool store);  // false when it was unlocked before
-int32_t GetSteamIntStat(int slot);
-void SetSteamIntStat(int slot, int32_t value, bool store);
-bool StoreSteamStats();
+bool IsAchievementUnlocked(int achievement);
+bool UnlockAchievement(int achievement, bool store);  // false when it was unlocked before
+int32_t GetIntStat(int slot);
+void SetIntStat(int slot, int32_t value, bool store);
+bool StoreStats();

@@ -49,11 +49,11 @@ void Write(const ReconnectRecord& record) {
 }
 
 std::vector<std::string> ListAccountsOfSession() {
-    std::vector<std::string> accounts{Session.layer->GetAccount(Session.hostSteamId)};
+    std::vector<std::string> accounts{Session.layer->GetAccount(Session.hostPeerId)};
     for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
         for (const NetPeer& peer : *peers)
-            if (peer.slot != -1 && peer.steamId != Session.hostSteamId)
-                accounts.push_back(Session.layer->GetAccount(peer.steamId));
+            if (peer.slot != -1 && peer.peerId != Session.hostPeerId)
+                accounts.push_back(Session.layer->GetAccount(peer.peerId));
     return accounts;
 }
 
@@ -75,13 +75,13 @@ std::optional<ReconnectRecord> ReadReconnectFile() {
 
 void WriteReconnectFile() {
     if (const LobbyLayer* layer = GetLobbyLayer())
-        Write({SteamIdToText(Session.lobbyId), SteamIdToText(layer->ownSteamId), layer->sessionName, Session.gameMode,
+        Write({PeerIdToText(Session.lobbyId), PeerIdToText(layer->ownPeerId), layer->sessionName, Session.gameMode,
                ListAccountsOfSession()});
 }
 
 void RenewAccountsOfReconnectFile() {
     std::optional<ReconnectRecord> record = ReadReconnectFile();
-    if (!Session.layer || !record || record->lobbyId != SteamIdToText(Session.lobbyId)) return;
+    if (!Session.layer || !record || record->lobbyId != PeerIdToText(Session.lobbyId)) return;
     record->accounts = ListAccountsOfSession();
     Write(*record);
 }
@@ -89,8 +89,8 @@ void RenewAccountsOfReconnectFile() {
 void WriteReconnectFileForEntry(const LobbyEntry& entry) {
     const bool asPlayer = entry.Status == LobbyOfSavedGame || HasSeatInLobby(entry);
     if (!asPlayer && IsReconnectFileForLobby(entry)) return;
-    Write({SteamIdToText(entry.listing.lobbyId),
-           asPlayer ? SteamIdToText(GetOwnIdentity().Id()) : "spectator",
+    Write({PeerIdToText(entry.listing.lobbyId),
+           asPlayer ? PeerIdToText(GetOwnIdentity().Id()) : "spectator",
            entry.Label,
            entry.GameMode,
            {AccountIdOf(entry.listing.ownerKey)}});
@@ -98,5 +98,5 @@ void WriteReconnectFileForEntry(const LobbyEntry& entry) {
 
 bool IsReconnectFileForLobby(const LobbyEntry& entry) {
     std::optional<ReconnectRecord> record = ReadReconnectFile();
-    return record && record->lobbyId == SteamIdToText(entry.listing.lobbyId);
+    return record && record->lobbyId == PeerIdToText(entry.listing.lobbyId);
 }

@@ -66,7 +66,7 @@ bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patien
         for (const LobbyListing& lobby : search.Found()) {
             const int status = GetLobbyStatus(lobby);
             const bool running = status == LobbyInGame || status == LobbyOfSavedGame;
-            if (SteamIdToText(lobby.lobbyId) != record.lobbyId) continue;
+            if (PeerIdToText(lobby.lobbyId) != record.lobbyId) continue;
             answered = true;
             if (running && (!found || rank(lobby) > rank(*found))) found = lobby;
         }
@@ -116,7 +116,7 @@ void ContinueFromSnapshot() {
 RejoinResult FetchRunningGame(const std::string& joiner) {
     LocalPlayer = -1;
     GetSessionSetup().ResetToDefaults();
-    JoinSession(Session.hostSteamId, joiner.c_str());
+    JoinSession(Session.hostPeerId, joiner.c_str());
     if (RejoinResult result = AwaitPhase(RejoinRequested, RejoinAccepted, 1min); result != RejoinResult::Rejoined)
         return result;
     ClearMessageQueue();

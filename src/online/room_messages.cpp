@@ -48,7 +48,7 @@ void ResetSide(int slot) {
 
 void SeatPeer(NetPeer& peer, int slot) {
     if (peer.slot != -1) GiveSlotToComputer(peer.slot);
-    bool own = peer.steamId == GetOwnSteamId();
+    bool own = peer.peerId == GetOwnPeerId();
     peer.slot = peer.secondSlot = slot;
     peer.ready = own && slot != -1;
     if (slot != -1) GiveSlotToHuman(slot, peer.name.c_str());
@@ -56,7 +56,7 @@ void SeatPeer(NetPeer& peer, int slot) {
         GetSessionSetup().SelectedSide = LocalPlayer = slot;
     } else {
         BitStream answer = Encode(SeatAssigned{slot});
-        SendToPeer(peer.steamId, answer);
+        SendToPeer(peer.peerId, answer);
     }
     SendGameInfoToAll(false);
     if (slot == -1) return;
@@ -114,8 +114,8 @@ bool IsRoomOpen(const MessageSender& sender) {
     return false;
 }
 
-void MarkStarted(uint64_t steamId) {
-    if (NetPeer* peer = FindConnectedPeer(steamId)) peer->started = true;
+void MarkStarted(uint64_t peerId) {
+    if (NetPeer* peer = FindConnectedPeer(peerId)) peer->started = true;
 }
 
 // ---- What a client hears ----
@@ -168,21 +168,21 @@ void ListenForGameRoom() {
 
 void JoinWish::Answer(const MessageSender& sender) {
     if (!IsRoomOpen(sender)) return;
-    if (!FindConnectedPeer(sender.steamId)) {
+    if (!FindConnectedPeer(sender.peerId)) {
         Identify(sender);
         NumberNamesake(peer);
-        peer.idText = SteamIdToText(sender.steamId);
-        std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.steamId == sender.steamId; });
+        peer.idText = PeerIdToText(sender.peerId);
+        std::erase_if(Session.leftPeers, [&](const NetPeer& left) { return left.peerId == sender.peerId; });
         Session.connectedPeers.push_front(peer);
         SendSystemChat(FormatText(GetUIString(PeerJoinedText), peer.name));
     }
     SendGameInfoToAll(false);
-    SendDistributionTo(sender.steamId);
+    SendDistributionTo(sender.peerId);
 }
 
 void SeatWish::Answer(const MessageSender& sender) {
     if (!IsRoomOpen(sender)) return;
-    NetPeer* peer = FindConnectedPeer(sender.steamId);
+    NetPeer* peer = FindConnectedPeer(sender.peerId);
     if (!peer || !IsFreeOrNone(slot)) return;
     const GameParameters& setup = GetSessionSetup();
     const bool mayPlay = peer->baseRating >= setup.MinAllowedRating &&
@@ -200,7 +200,7 @@ void RequestPlayerSlot(int slot) {
     int colour = LocalPlayer == -1 ? -1 : PlayerTable[LocalPlayer].ColorRemap;
     bool keepsColour = !GetSessionSetup().PredefinedTeams && colour != -1 && colour != LocalPlayer;
     if (!Session.isHost)
-        SendToHost(Encode(SeatWish{GetOwnSteamId(), slot}));
+        SendToHost(Encode(SeatWish{GetOwnPeerId(), slot}));
     else if (NetPeer* own = FindHostPeer())
         SeatPeer(*own, slot);
     if (keepsColour && slot != -1) RequestMapSide(slot, colour);
@@ -272,10 +272,10 @@ void AnnounceSideDistribution(int side) {
     if (side >= 0 && side < GameParameters::Sides) Tell(SideSetups{side, {GetSessionSetup().Side[side]}});
 }
 
-void SendDistributionTo(uint64_t steamId) {
+void SendDistributionTo(uint64_t peerId) {
     const auto& sides = GetSessionSetup().Side;
     BitStream stream = Encode(SideSetups{.lists = {std::begin(sides), std::end(sides)}});
-    steamId == Session.hostSteamId ? BroadcastMessage(stream) : SendToPeer(steamId, stream);
+    peerId == Session.hostPeerId ? BroadcastMessage(stream) : SendToPeer(peerId, stream);
 }
 
 // ---- The game begins ----
@@ -296,19 +296,19 @@ void GameStarts::Receive(const MessageSender&) {
 
 void SendStartGame() {
     Tell(GameStarts{});
-    if (std::exchange(Session.startReceived, true)) MarkStarted(GetOwnSteamId());
+    if (std::exchange(Session.startReceived, true)) MarkStarted(GetOwnPeerId());
 }
 
-void PeerStarted::Receive(const MessageSender&) { MarkStarted(steamId); }
+void PeerStarted::Receive(const MessageSender&) { MarkStarted(peerId); }
 
 void PeerStarted::Answer(const MessageSender& sender) {
     if (!Session.startReceived) return;
-    MarkStarted(sender.steamId);
-    Tell(PeerStarted{sender.steamId});
+    MarkStarted(sender.peerId);
+    Tell(PeerStarted{sender.peerId});
 }
 
 void SendClientStarted() {
-    const PeerStarted own{GetOwnSteamId()};
+    const PeerStarted own{GetOwnPeerId()};
     Session.isHost ? Tell(own) : SendToHost(Encode(own));
 }
 

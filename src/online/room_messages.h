@@ -15,7 +15,7 @@ void ListenForGameRoom();  // from now on its messages are understood
 
 // For the host.
 void AnnounceSideDistribution(int side);
-void SendDistributionTo(uint64_t steamId);  // of all sides; to the host's own id: to everybody
-void SendStartGame();                       // the first time to build the worlds, the second to begin
+void SendDistributionTo(uint64_t peerId);  // of all sides; to the host's own id: to everybody
+void SendStartGame();                      // the first time to build the worlds, the second to begin
 
 void GiveSlotToComputer(int slot);  // its player has left the room

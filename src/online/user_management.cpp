@@ -47,7 +47,7 @@ enum class LoginState { NotFinished, LoggedIn, Failed };
 std::atomic<LoginState> OnlineLoginState = LoginState::NotFinished;
 std::atomic<int> AccountMode = AccountOfTicket;
 int PendingOnlineNotice = NoOnlineNotice;
-bool SteamOfflineButReachable = false;
+bool OfflineButReachable = false;
 std::optional<Identity> OwnIdentity;
 
 std::future<LoginOutcome> PendingLogin;
@@ -116,7 +116,7 @@ void InitUserManagement() {
     LoginRequest request{OwnIdentity, ChoosePlayerName(), PlayerEmail, TakeConfiguredPassword()};
     OnlinePlayerName = request.name;
     PlayerAvatar = MakeAvatar(GetOwnIdentity().Id());
-    OpenSteamStats();
+    OpenStats();
     std::packaged_task<LoginOutcome(std::stop_token)> login(std::bind_front(LoginToOnlineService, std::move(request)));
     PendingLogin = login.get_future();
     LoginTask = std::jthread(std::move(login));
@@ -130,7 +130,7 @@ bool FinishOnlineLogin() {
     AccountMode = outcome.AccountMode;
     if (outcome.standIn) OwnIdentity = outcome.standIn;
     PendingOnlineNotice = outcome.notice;
-    SteamOfflineButReachable = outcome.SteamOfflineButReachable;
+    OfflineButReachable = outcome.OfflineButReachable;
     SetPlayerStanding(outcome.rating, outcome.gamesPlayed);
     OnlineLoginState = outcome.loggedIn ? LoginState::LoggedIn : LoginState::Failed;
     ThisAccount.signedIn = outcome.loggedIn;
@@ -153,7 +153,7 @@ void ReleaseUserManagement() {
     FinishPostingRating();
     ReleaseTournament();
     LogOutOfOnlineService();
-    ReleaseSteamStats();
+    ReleaseStats();
     OnlineLoginState = LoginState::NotFinished;
     ThisAccount.signedIn = false;
     OwnIdentity.reset();
@@ -166,8 +166,8 @@ const Identity& GetOwnIdentity() {
 }
 
 bool IsOnlineLoggedIn() { return OnlineLoginState == LoginState::LoggedIn; }
-bool IsOnlineProfileAvailable() { return AreSteamStatsReady() || IsOnlineLoggedIn(); }
-bool IsProfileUnavailable() { return !AreSteamStatsReady() && OnlineLoginState == LoginState::NotFinished; }
+bool IsOnlineProfileAvailable() { return AreStatsReady() || IsOnlineLoggedIn(); }
+bool IsProfileUnavailable() { return !AreStatsReady() && OnlineLoginState == LoginState::NotFinished; }
 
 bool IsAccountWithoutTicket() { return AccountMode == AccountWithoutTicket; }
 
@@ -178,7 +178,7 @@ bool IsOwnVersionAccepted() {
 void ShowPendingOnlineNotice() {
     const int notice = std::exchange(PendingOnlineNotice, NoOnlineNotice);
     const bool yields = notice == NoOnlineNotice || notice == AccountFolderUnusableNotice;
-    if (yields && std::exchange(SteamOfflineButReachable, false))
+    if (yields && std::exchange(OfflineButReachable, false))
         ShowAttentionPopup(GetUIString(IdentityUnusableText));
     else if (notice != NoOnlineNotice)
         ShowAttentionPopup(
@@ -186,8 +186,8 @@ void ShowPendingOnlineNotice() {
 }
 
 void ApplyPendingAchievementGrants() {
-    if (!AreSteamStatsReady()) return;
+    if (!AreStatsReady()) return;
     int64_t achievement = 0;
     for (const std::string& number : SplitAtCommas(std::exchange(PendingAchievementGrants, "")))
-        if (ParseNumber(number, achievement)) UnlockSteamAchievement(static_cast<int>(achievement), true);
+        if (ParseNumber(number, achievement)) UnlockAchievement(static_cast<int>(achievement), true);
 }

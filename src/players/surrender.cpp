@@ -63,7 +63,7 @@ void SurrenderPlayer(int player) {
         return;
     if (!side.AI && IsNetworkGame()) {
         auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
-        if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->steamId);
+        if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->peerId);
         return;
     }
     BroadcastPlayerSurrender(player);

@@ -280,7 +280,7 @@ bool LevelHasRelief(const BigTexture& set, float width) {
 
 static void OpenGround(MapStruct& map) {
     map.Texture = OpenBigTexture(map.TextureMap.c_str(), true);
-    PumpSteamCallbacksWhileLoading();
+    KeepConnectionsAlive();
     if (!map.Texture) return;
     map.Texture->LightBlendAlpha = map.Lights.BlendAlpha;
     map.Texture->LightBlendPower = map.Lights.BlendPower;

@@ -10,7 +10,7 @@ void ShowLoadingProgress(const char* message, const char* detail = nullptr);
 // The same for a text with "%d" for how much is done; so often only that the drawing doesn't hold up the work.
 void ShowLoadingPercent(const char* format, size_t done, size_t total);
 // Keeps the connection to other players alive during long steps of a load.
-void PumpSteamCallbacksWhileLoading();
+void KeepConnectionsAlive();
 // A game is being built or read.
 bool IsGameLoading();
 

@@ -310,7 +310,7 @@ void WriteReconnectAchievements(bool force) {
         GuardedLoad guard;  // a full disk must not end the game
         FileStruct file;
         file.Open(ReconnectFile, "wt", true);
-        file.Printf("\"%s\"\nGameMode %d\n", SteamIdToText(Session.lobbyId).c_str(), Session.gameMode);
+        file.Printf("\"%s\"\nGameMode %d\n", PeerIdToText(Session.lobbyId).c_str(), Session.gameMode);
         WriteAchievementSection(file);
         file.Close();
     } catch (const DataError& error) {
@@ -321,7 +321,7 @@ void WriteReconnectAchievements(bool force) {
 void ReadReconnectAchievements() {
     Parser reader;
     if (!IsNetworkGame() || !FileExists(ReconnectFile) || !reader.OpenFile(ReconnectFile)) return;
-    if (reader.ReadString() != SteamIdToText(Session.lobbyId)) return;
+    if (reader.ReadString() != PeerIdToText(Session.lobbyId)) return;
     int64_t mode = reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0;
     if (mode == Session.gameMode) ReadAchievementSection(reader);
 }

@@ -33,12 +33,12 @@ static void TakeOver() {
 }
 
 void ChangeHost(uint64_t newHost) {
-    Session.hostSteamId = newHost;
+    Session.hostPeerId = newHost;
     Session.lastPingTick = GetRealTick();
     Session.FullSyncRequested = Session.PausePending = false;
-    Session.newHostAwaited = newHost != GetOwnSteamId();
+    Session.newHostAwaited = newHost != GetOwnPeerId();
     // What the old one has answered stands. Who waits for a pause that he can't agree to any more goes on like all.
     Session.AllowedTick = DelayPastBlockingMessages(std::max<int64_t>(Session.AllowedTick, Session.lastHeartbeatTick));
     ReportOwnershipJobAgain();
-    if (newHost == GetOwnSteamId()) TakeOver();
+    if (newHost == GetOwnPeerId()) TakeOver();
 }

@@ -250,14 +250,14 @@ bool IsGameLoading() { return Loading; }
 int GetGameSerial() { return GameSerial; }
 const OwnerGrid& GetSetupOwnerGrid() { return SetupOwnerGrid; }
 
-void PumpSteamCallbacksWhileLoading() {
+void KeepConnectionsAlive() {
     if (IsNetworkGame()) PumpNetworkCallbacks();
 }
 
 void ShowLoadingProgress(const char* message, const char* detail) {
     if (!Loading || !IsMainThread()) return;
     Happened.loadingWentOn(message, detail);
-    PumpSteamCallbacksWhileLoading();
+    KeepConnectionsAlive();
 }
 
 void ShowLoadingPercent(const char* format, size_t done, size_t total) {

@@ -18,9 +18,9 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 
-void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
-    std::erase_if(Session.laggingPeers, [&](const NetPeer& peer) { return peer.steamId == steamId; });
-    auto found = std::ranges::find(Session.connectedPeers, steamId, &NetPeer::steamId);
+void HandlePeerDeparture(uint64_t peerId, bool hostLeft) {
+    std::erase_if(Session.laggingPeers, [&](const NetPeer& peer) { return peer.peerId == peerId; });
+    auto found = std::ranges::find(Session.connectedPeers, peerId, &NetPeer::peerId);
     if (found == Session.connectedPeers.end()) return;
     // Who led nobody is forgotten once his notice is over.
     std::erase_if(Session.leftPeers,
@@ -33,10 +33,10 @@ void HandlePeerDeparture(uint64_t steamId, bool hostLeft) {
     if (inGame && peer.slot != -1) QueueSideChange(peer.slot, SideChange::Leaves);
     if (Session.isHost) {
         // One that the lobby reported as gone may be in it again by now.
-        if (Session.layer && !peer.left) Session.layer->ClosePeer(steamId);
-        Tell(PeerLeaves{steamId, steamId == GetOwnSteamId()});
+        if (Session.layer && !peer.left) Session.layer->ClosePeer(peerId);
+        Tell(PeerLeaves{peerId, peerId == GetOwnPeerId()});
         Happened.roomChanged();
-        RemoveOwnershipAck(steamId);
+        RemoveOwnershipAck(peerId);
     }
     if (hostLeft && !Session.isHost && Session.sessionState != InGame) return LeaveNetworkSession();
     if (peer.slot != -1) {
@@ -61,7 +61,7 @@ void NumberNamesake(NetPeer& newcomer) {
     };
     auto isTaken = [&](const std::string& name) {
         const auto isNamesake = [&](const NetPeer& peer) {
-            return peer.steamId != newcomer.steamId && EqualNoCase(withoutBlanks(peer.name), withoutBlanks(name));
+            return peer.peerId != newcomer.peerId && EqualNoCase(withoutBlanks(peer.name), withoutBlanks(name));
         };
         return std::ranges::any_of(Session.connectedPeers, isNamesake) ||
                std::ranges::any_of(Session.leftPeers, isNamesake);
@@ -78,5 +78,5 @@ void GiveSlotToHuman(int slot, const char* name) {
 
 void RemoveLeftPeers() {
     for (const NetPeer& peer : PeerList(Session.connectedPeers))
-        if (peer.left) HandlePeerDeparture(peer.steamId, false);
+        if (peer.left) HandlePeerDeparture(peer.peerId, false);
 }

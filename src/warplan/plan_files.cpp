@@ -162,7 +162,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
 void WriteReconnectPlans() {
     if (!IsNetworkGame()) return;
     WriteTextFile(ReconnectFile, [](FileStruct& file) {
-        file.Printf("\"%s\"\nGameMode %d\n", SteamIdToText(Session.lobbyId).c_str(), Session.gameMode);
+        file.Printf("\"%s\"\nGameMode %d\n", PeerIdToText(Session.lobbyId).c_str(), Session.gameMode);
         WriteStrategicPlans(file, false);
         for (const UnitNode& node : GetCurrentWorld()->units) WriteExclusions(*node.unit, file);
     });
@@ -172,7 +172,7 @@ void ReadReconnectPlans() {
     Parser reader;
     if (!IsNetworkGame() || !FileExists(ReconnectFile) || !reader.OpenFile(ReconnectFile)) return;
     const ParseErrorList errors;
-    if (reader.ReadString() != SteamIdToText(Session.lobbyId)) return;
+    if (reader.ReadString() != PeerIdToText(Session.lobbyId)) return;
     if ((reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0) != Session.gameMode) return;
     ReadStrategicPlans(reader);
     ReadExclusions(reader);

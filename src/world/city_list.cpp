@@ -50,7 +50,7 @@ class CityListReader {
             if (!city) break;
             ReadState(*city);
             LoadPictures(*city);
-            PumpSteamCallbacksWhileLoading();
+            KeepConnectionsAlive();
             cities.push_back(std::move(city));
         }
         return cities;

@@ -37,8 +37,8 @@ TEST(Messages, HaveTheirBytes) {
     BuildEventCodeTree();
     delete std::exchange(headWorld, nullptr);  // so that requests go out too
     Wire& wire = static_cast<Wire&>(*(Session.layer = std::make_unique<Wire>()));
-    wire.ownSteamId = 0x0110000100000002;
-    Session.hostSteamId = 0x0110000100000001;
+    wire.ownPeerId = 0x0110000100000002;
+    Session.hostPeerId = 0x0110000100000001;
     referenceWorld->tick = 5;
     TheSpeedDial->budgets.fill(0x01020304);
     UnitType type;

@@ -12,11 +12,11 @@ TEST(Returning, NobodyComesBackAsAnotherWhoseIdHeHasHit) {
     HeadlessGame game;
     RemoteWire& wire = ConnectWire(0, 1);
     FindConnectedPeer(WirePeer)->accountId = "Ben";
-    FindConnectedPeer(WirePeer)->idText = SteamIdToText(WirePeer);
+    FindConnectedPeer(WirePeer)->idText = PeerIdToText(WirePeer);
     HandlePeerDeparture(WirePeer, false);
     wire.closed.clear();
     NetPeer named;
-    named.idText = SteamIdToText(WirePeer);
+    named.idText = PeerIdToText(WirePeer);
     named.accountId = "Ben";
     const BitStream request = Encode(RejoinWish{{named}});
 
@@ -35,8 +35,8 @@ TEST(Returning, WhoDropsOutWhileSomebodyComesToWatchKeepsHisSide) {
     ConnectWire(0, 1, true);
     constexpr uint64_t Third = WirePeer + 1;
     NetPeer third;
-    third.steamId = Third;
-    third.idText = SteamIdToText(Third);
+    third.peerId = Third;
+    third.idText = PeerIdToText(Third);
     third.slot = 2;
     Session.connectedPeers.push_back(third);
     Session.sessionState = EnteringLobby;

@@ -107,21 +107,21 @@ TEST_F(Achievements, ConditionsHoldFromTheirBoundsOn) {
 }
 
 TEST_F(Achievements, UnlockedOnesLastOverARestartAndADamagedFileIsLeftAlone) {
-    OpenSteamStats();
+    OpenStats();
     for (int achievement : {0, 3, 71}) MarkAchievementSet(achievement);
-    SetSteamIntStat(StatGamesWon, 7, false);
+    SetIntStat(StatGamesWon, 7, false);
     UnlockEarnedAchievements(0, false, false, false);
-    ReleaseSteamStats();
+    ReleaseStats();
 
-    OpenSteamStats();
-    EXPECT_TRUE(IsSteamAchievementUnlocked(3));
-    EXPECT_FALSE(IsSteamAchievementUnlocked(0));
-    EXPECT_FALSE(IsSteamAchievementUnlocked(71)) << "needs a victory";
-    EXPECT_EQ(GetSteamIntStat(StatGamesWon), 7);
+    OpenStats();
+    EXPECT_TRUE(IsAchievementUnlocked(3));
+    EXPECT_FALSE(IsAchievementUnlocked(0));
+    EXPECT_FALSE(IsAchievementUnlocked(71)) << "needs a victory";
+    EXPECT_EQ(GetIntStat(StatGamesWon), 7);
 
     TestFolders::Put(UserPath("statistics.txt"), "ACH_03 yes");
-    OpenSteamStats();
-    EXPECT_FALSE(UnlockSteamAchievement(5, true));
+    OpenStats();
+    EXPECT_FALSE(UnlockAchievement(5, true));
     EXPECT_EQ(TestFolders::Text(UserPath("statistics.txt")), "ACH_03 yes");
 }
 

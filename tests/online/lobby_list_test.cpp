@@ -31,7 +31,7 @@ class Lobbies : public testing::Test {
 };
 
 TEST_F(Lobbies, AreListedSortedAndFilteredAndNoStrangerStopsTheSearch) {
-    const std::string own = SteamIdToText(GetOwnIdentity().Id());
+    const std::string own = PeerIdToText(GetOwnIdentity().Id());
     BrowserSettings.LobbySortKey = ByName;
     LobbyList list = CollectLobbyEntries({
         Listing("Running", LobbyInGame, {{"NUM_PLAYERS", "2000000000"}, {"PLAYER0", "Zoë"}, {"GAME_MODE", "77"}}),
@@ -59,7 +59,7 @@ TEST_F(Lobbies, AFullGameLetsInOnlyWhoBelongsToIt) {
     EXPECT_EQ(GetLobbyJoinRefusal(entry(LobbyOpen, "13")), JoinRefused);
     const LobbyEntry running = entry(LobbyInGame, "13");
     EXPECT_EQ(GetLobbyJoinRefusal(running), NoRoomForSpectators);
-    const LobbyEntry own = entry(LobbyInGame, "13", " 5 " + SteamIdToText(GetOwnIdentity().Id()) + " ");
+    const LobbyEntry own = entry(LobbyInGame, "13", " 5 " + PeerIdToText(GetOwnIdentity().Id()) + " ");
     EXPECT_EQ(GetLobbyJoinRefusal(own), JoinAllowed);
     WriteReconnectFileForEntry(running);
     EXPECT_EQ(GetLobbyJoinRefusal(running), JoinAllowed);

@@ -100,7 +100,7 @@ TEST_F(SigningIn, APasswordLeavesTheConfigurationAndItsAccountStandsInForALostId
     auto signIn = [](const char* email, const char* password) {
         LogOutOfOnlineService();
         const LoginOutcome outcome = LoginToOnlineService({std::nullopt, "Anna", email, password, {}});
-        EXPECT_TRUE(outcome.SteamOfflineButReachable);
+        EXPECT_TRUE(outcome.OfflineButReachable);
         EXPECT_EQ(outcome.AccountMode, AccountWithoutTicket);
         return GetOnlinePlayerId();
     };

@@ -304,7 +304,7 @@ std::string BeginFlood(Words words) {
         {"name", Encode(NameUnit{city, std::string(200, 'x')})},
         {"shares", Encode(DivideOutput{LocalPlayer, {0.3f, 0.3f, 0.3f}})},
         {"offer", Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(gift)})},
-        {"chat", Encode(ChatLine{GetOwnSteamId(), std::string(500, 'x'), ChatToAll})},
+        {"chat", Encode(ChatLine{GetOwnPeerId(), std::string(500, 'x'), ChatToAll})},
         {"world", Encode(WorldWish{})},
     };
     const BitStream& message = messages.at(kind);
@@ -318,7 +318,7 @@ std::string BeginFlood(Words words) {
 
 void SendFlood() {
     if (!Flood.empty() && GetLobbyLayer() && ++FloodFrame % FloodPeriod == 0)
-        LobbyOf(*GetLobbyLayer())->Send(Session.hostSteamId, Flood);
+        LobbyOf(*GetLobbyLayer())->Send(Session.hostPeerId, Flood);
 }
 
 template <class Action>
@@ -340,7 +340,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"room", Room},
     {"follow", Follow},
     {"status", Does([](Words words) { SetLobbyStatus(LobbyStatus(Next(words))); })},
-    {"cut_off", Does([](Words words) { GetLobbyLayer()->ClosePeer(FindPeerOfSlot(Next(words))->steamId); })},
+    {"cut_off", Does([](Words words) { GetLobbyLayer()->ClosePeer(FindPeerOfSlot(Next(words))->peerId); })},
     {"pollute", Does([](Words) { CurrentMap->GlobalPollution = 0.65f; })},
     {"defeat", Does([](Words words) { SurrenderPlayer(Next(words)); })},
     {"nations", Tells(CountActivePlayers)},
@@ -386,7 +386,7 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
     {"speed", Does([](Words words) { RequestGameSpeed(Next(words)); })},
     {"pause", Does([](Words) { RequestPause(false); })},
     {"resume", Does([](Words) { RequestResume(false); })},
-    {"surrender", Does([](Words) { RequestLeaveSlot(GetOwnSteamId()); })},
+    {"surrender", Does([](Words) { RequestLeaveSlot(GetOwnPeerId()); })},
     {"end", Does([](Words) { RequestGameEnd(); })},
     {"rubbish", SendRubbish},
     {"flood", BeginFlood},

@@ -17,7 +17,7 @@ class RoomRules : public testing::Test {
         static const bool listening = (ListenForGameRoom(), true);
         EXPECT_TRUE(listening);
         ConnectWire(0, 1);
-        Guest().idText = SteamIdToText(WirePeer);
+        Guest().idText = PeerIdToText(WirePeer);
     }
 
     static NetPeer& Guest() { return *FindConnectedPeer(WirePeer); }
@@ -65,7 +65,7 @@ TEST_F(RoomRules, NobodyPassesForAnotherByHisName) {
     const std::pair<SessionState, BitStream> wishes[] = {{InGameRoom, Encode(JoinWish{{eve}})},
                                                          {InGame, Encode(RejoinWish{{eve}})}};
     for (const auto& [state, wish] : wishes) {
-        std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
+        std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.peerId == WirePeer; });
         Session.sessionState = state;
         Receive(wish, WirePeer);
         EXPECT_EQ(Guest().name, " Anna (2)");
@@ -74,7 +74,7 @@ TEST_F(RoomRules, NobodyPassesForAnotherByHisName) {
 
 TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
     const BitStream request = Encode(RejoinWish{{Guest()}});
-    std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.steamId == WirePeer; });
+    std::erase_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.peerId == WirePeer; });
     for (bool allowed : {false, true}) {
         GetSessionSetup().AllowObservers = allowed;
         Receive(request, WirePeer);

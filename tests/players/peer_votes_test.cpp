@@ -20,7 +20,7 @@ class PeerVotes : public testing::Test {
 
     PeerVotes() {
         NetPeer peer;
-        peer.steamId = PeerId;
+        peer.peerId = PeerId;
         peer.started = true;
         peer.slot = Peer;
         Session.connectedPeers.push_back(peer);

@@ -79,7 +79,7 @@ class DamagedInput : public testing::Test {
         m_hostInRoom = std::exchange(sent, {});
         OpenRoom(true);
         auto& asked = static_cast<RemoteWire&>(*Session.layer).sent;
-        Session.layer->ownSteamId = WirePeer;
+        Session.layer->ownPeerId = WirePeer;
         LocalPlayer = 1;
         SendPlayerReady(true);
         SendSideSetup(1);

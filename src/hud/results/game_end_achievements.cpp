@@ -40,27 +40,27 @@ int CountNations() {
 }
 
 void CountGame(StatSlot slot, Achievement achievement) {
-    const int32_t games = GetSteamIntStat(slot) + 1;
-    SetSteamIntStat(slot, games, false);
+    const int32_t games = GetIntStat(slot) + 1;
+    SetIntStat(slot, games, false);
     SetAchievementProgress(achievement, games);
 }
 
 void NoteVictoryAsNation(int player) {
     const int achievement = PlayerTable[player].Achievement;
-    const int32_t before = GetSteamIntStat(StatWinAsFactionBits), nations = before | 1 << player;
+    const int32_t before = GetIntStat(StatWinAsFactionBits), nations = before | 1 << player;
     if (achievement < 0 || nations == before) return;
-    SetSteamIntStat(StatWinAsFactionBits, nations, false);
+    SetIntStat(StatWinAsFactionBits, nations, false);
     MarkAchievementSet(achievement);
     const int count = std::popcount(uint32_t(nations) & ((1u << MaxPlayers) - 1));
-    if (count <= GetSteamIntStat(StatWinAsFaction)) return;
-    SetSteamIntStat(StatWinAsFaction, count, false);
+    if (count <= GetIntStat(StatWinAsFaction)) return;
+    SetIntStat(StatWinAsFaction, count, false);
     SetAchievementProgress(WonAsEveryNation, count);
 }
 
 }  // namespace
 
 void EvaluateGameEndAchievements(int player, bool victory) {
-    if (!ModsAllowAchievements() || !AreSteamStatsReady()) return;
+    if (!ModsAllowAchievements() || !AreStatsReady()) return;
     ScenarioInfo* scenario = CurrentMap->ScenarioInfo.get();
     if (IsNetworkGame() && WasFoughtOut()) CountGame(StatMultiplayerGamesPlayed, MultiplayerGamesPlayed);
     if (CountNations() == MaxPlayers && !scenario) {

@@ -9,11 +9,11 @@
 struct PeerLeaves {
     static constexpr GameMessageId Id = ID_CLIENT_DISCONNECTED;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     bool isHost = false;
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(isHost);
     }
     void Receive(const MessageSender& sender);
@@ -23,11 +23,11 @@ struct PeerLeaves {
 struct PeerLags {
     static constexpr GameMessageId Id = ID_PEER_LAGGING;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     bool lags = false;
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(lags);
     }
     void Receive(const MessageSender& sender);
@@ -37,9 +37,9 @@ struct PeerLags {
 struct SideGivenUp {
     static constexpr GameMessageId Id = ID_LEAVE_SLOT;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
 
-    void Form(MessageForm& form) { form.Peer(steamId); }
+    void Form(MessageForm& form) { form.Peer(peerId); }
     void Receive(const MessageSender& sender);
     void Answer(const MessageSender& sender);
 };
@@ -97,8 +97,8 @@ struct RetiredUnitsGo {
     void Receive(const MessageSender& sender);
 };
 
-void SendClientDisconnected();            // this process leaves
-void RequestLeaveSlot(uint64_t steamId);  // the process gives up its side and watches
+void SendClientDisconnected();           // this process leaves
+void RequestLeaveSlot(uint64_t peerId);  // the process gives up its side and watches
 void BroadcastPlayerSurrender(int player);
 void QueueSideChange(int player, SideChange change);
 bool IsGivingUp(int player);  // or has; asked where the game is decided

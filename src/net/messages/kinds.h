@@ -144,7 +144,7 @@ enum MessageFlag : uint8_t {
 
 // Where a message came from: another player's process, or this one.
 struct MessageSender {
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     int32_t slot = -1;  // the player that the process controls
     bool remote = false;
 };

@@ -34,9 +34,9 @@ struct RegionsChangeHands {
 struct NewOwnersReady {
     static constexpr GameMessageId Id = ID_OWNERSHIP_MAP_READY;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
 
-    void Form(MessageForm& form) { form.Peer(steamId); }
+    void Form(MessageForm& form) { form.Peer(peerId); }
     void Answer(const MessageSender& sender);
 };
 

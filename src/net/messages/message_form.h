@@ -65,7 +65,7 @@ class MessageForm {
         m_form.As<Wire>(value);
     }
     void SignedByte(int32_t& value);
-    void Peer(uint64_t& steamId) { As<int64_t>(steamId); }
+    void Peer(uint64_t& peerId) { As<int64_t>(peerId); }
     void Line(std::string& text, size_t longest);  // without breaks
     void Share(float& part);                       // of a whole, 0 to 1
     void Tick(int64_t& tick);                      // of the past or the near future, or -1 for never

@@ -80,11 +80,11 @@ struct PauseTick {
 struct PauseConfirmed {
     static constexpr GameMessageId Id = ID_PAUSE_CONFIRM;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;  // the sender counts, not whom the message names
+    uint64_t peerId = 0;  // the sender counts, not whom the message names
     int64_t tick = 0;
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(tick);
     }
     void Answer(const MessageSender& sender);

@@ -9,12 +9,12 @@
 struct RatingResult {
     static constexpr GameMessageId Id = ID_RATING_RESULT;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     int32_t rating = 0;
     int32_t games = 0;
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(rating, games);
     }
     void Receive(const MessageSender& sender);
@@ -35,11 +35,11 @@ struct RatingFlags {
 struct ShownRating {
     static constexpr GameMessageId Id = ID_PLAYER_RATING;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     int32_t rating = 0;
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(rating);
     }
     void Receive(const MessageSender& sender);

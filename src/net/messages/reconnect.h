@@ -12,9 +12,9 @@
 struct UnitSyncWish {
     static constexpr GameMessageId Id = ID_FULL_SYNC_REQUEST;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;  // whoever asks gets the answer, whatever id he names
+    uint64_t peerId = 0;  // whoever asks gets the answer, whatever id he names
 
-    void Form(MessageForm& form) { form.Peer(steamId); }
+    void Form(MessageForm& form) { form.Peer(peerId); }
     void Answer(const MessageSender& sender);
 };
 
@@ -44,7 +44,7 @@ struct UnitSync {
 };
 
 void RequestFullSync();
-void SendUnitSyncToPeer(uint64_t steamId);
+void SendUnitSyncToPeer(uint64_t peerId);
 
 // ---- Coming into a running game: the host accepts, and on request sends the whole world ----
 
@@ -52,7 +52,7 @@ struct RejoinAccepts {
     static constexpr GameMessageId Id = ID_RECONNECT_ACCEPTED;
     static constexpr bool Timeless = true;
     std::string idText{};  // under which he was known
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
     std::string name{};  // of one who is new, else none
 
     void Form(MessageForm& form);
@@ -78,7 +78,7 @@ struct WorldWish {
 // The host tells itself: once its reference world has caught up with the head world, a newcomer gets it.
 struct NewcomerWaits {
     static constexpr GameMessageId Id = ID_RECONNECT_FULL_SYNC;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
 
     void Form(MessageForm& form);
     void Apply();

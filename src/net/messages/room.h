@@ -11,11 +11,11 @@
 struct SeatWish {
     static constexpr GameMessageId Id = ID_ROOM_CHANGE_REQUEST;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;  // the sender moves, not whom the message names
-    int32_t slot = -1;     // -1: to watch
+    uint64_t peerId = 0;  // the sender moves, not whom the message names
+    int32_t slot = -1;    // -1: to watch
 
     void Form(MessageForm& form) {
-        form.Peer(steamId);
+        form.Peer(peerId);
         form(slot);
     }
     void Answer(const MessageSender& sender);
@@ -105,9 +105,9 @@ struct GameStarts {
 struct PeerStarted {
     static constexpr GameMessageId Id = ID_CLIENT_STARTED;
     static constexpr bool Timeless = true;
-    uint64_t steamId = 0;
+    uint64_t peerId = 0;
 
-    void Form(MessageForm& form) { form.Peer(steamId); }
+    void Form(MessageForm& form) { form.Peer(peerId); }
     void Receive(const MessageSender& sender);
     void Answer(const MessageSender& sender);
 };

@@ -143,7 +143,7 @@ bool HaveAllReported() {
     std::lock_guard lock(Ownership.lock);
     return !IsNetworkGame() || SteadyClockNow() > Ownership.reportedAt + LongestWait ||
            std::ranges::all_of(Session.connectedPeers, [](const NetPeer& peer) {
-               return peer.steamId == GetOwnSteamId() || std::ranges::count(Ownership.acks, peer.steamId);
+               return peer.peerId == GetOwnPeerId() || std::ranges::count(Ownership.acks, peer.peerId);
            });
 }
 
@@ -200,14 +200,14 @@ void StepOwnershipMapJobs() {
 }
 
 // A peer may be done before the announcement has reached this process's own reference world.
-void AddOwnershipAck(uint64_t steamId) {
+void AddOwnershipAck(uint64_t peerId) {
     std::lock_guard lock(Ownership.lock);
-    if (headWorld && !std::ranges::count(Ownership.acks, steamId)) Ownership.acks.push_back(steamId);
+    if (headWorld && !std::ranges::count(Ownership.acks, peerId)) Ownership.acks.push_back(peerId);
 }
 
-void RemoveOwnershipAck(uint64_t steamId) {
+void RemoveOwnershipAck(uint64_t peerId) {
     std::lock_guard lock(Ownership.lock);
-    std::erase(Ownership.acks, steamId);
+    std::erase(Ownership.acks, peerId);
 }
 
 void ReportOwnershipJobAgain() { Advance(Stage::Reported, Stage::Built); }

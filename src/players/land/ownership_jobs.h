@@ -26,8 +26,8 @@ void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndO
 void SetPendingOwnershipJob(OwnershipMapJob job);
 void StepOwnershipMapJobs();  // between two batches of the head world
 // Where the game is decided: which processes have built it.
-void AddOwnershipAck(uint64_t steamId);
-void RemoveOwnershipAck(uint64_t steamId);
+void AddOwnershipAck(uint64_t peerId);
+void RemoveOwnershipAck(uint64_t peerId);
 void ReportOwnershipJobAgain();  // to a new host
 void ApplyOwnershipJob();        // the switch
 

@@ -83,7 +83,7 @@ std::array<QueueAnswers, MaxPlayers> AnswersDue;
 
 void AnswerWithQueue(int player, bool counted, const MessageSender& sender) {
     if (!sender.remote) return SendConstructionQueue(player, QueueOf(player), counted, false);
-    AnswersDue[player].asker = sender.steamId;
+    AnswersDue[player].asker = sender.peerId;
     AnswersDue[player].queue = true;
     AnswersDue[player].counted += counted;
 }

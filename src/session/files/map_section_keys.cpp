@@ -143,7 +143,7 @@ void ReadTextureMap(Reading& in) {
         map.TextureImage->usesMapContrast = true;
     } else {
         Happened.groundChosen(map);
-        PumpSteamCallbacksWhileLoading();
+        KeepConnectionsAlive();
     }
     while (in.reader.MatchKeyword("AffectedArea")) {
         float area[4];

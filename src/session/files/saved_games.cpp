@@ -134,7 +134,7 @@ class Snapshot {
     static void FindLocalPlayer() {
         if (IsNetworkGame())
             for (const PeerList* peers : {&Session.laggingPeers, &Session.leftPeers, &Session.connectedPeers})
-                if (auto own = std::ranges::find(*peers, GetOwnSteamId(), &NetPeer::steamId); own != peers->end())
+                if (auto own = std::ranges::find(*peers, GetOwnPeerId(), &NetPeer::peerId); own != peers->end())
                     LocalPlayer = own->slot;
         if (LocalPlayer < 0 || LocalPlayer >= PlayerCount)
             LocalPlayer = -1;

@@ -42,13 +42,13 @@ void SendPing() {
 // True when it has been silent for too long.
 bool WatchPeer(NetPeer& peer) {
     const int64_t now = GetRealTick();
-    if (peer.steamId == Session.hostSteamId || peer.lastHeard == -1 || !peer.started || !HasShareLeft(peer.steamId) ||
-        (!peer.left && Session.layer->IsStillReceiving(peer.steamId)))
+    if (peer.peerId == Session.hostPeerId || peer.lastHeard == -1 || !peer.started || !HasShareLeft(peer.peerId) ||
+        (!peer.left && Session.layer->IsStillReceiving(peer.peerId)))
         peer.lastHeard = now;
     bool lagging = peer.left || peer.lastHeard + SilenceBeforeLag < now;
-    MarkPeerLagging(peer.steamId, lagging);
+    MarkPeerLagging(peer.peerId, lagging);
     int timeout = Session.sessionState == InGame && peer.slot == -1 ? SpectatorConnectionTimeout : ConnectionTimeout;
-    return peer.left || !IsValidSteamId(peer.steamId) || (lagging && peer.lastHeard + timeout + PingPeriod < now);
+    return peer.left || !IsValidPeerId(peer.peerId) || (lagging && peer.lastHeard + timeout + PingPeriod < now);
 }
 
 // ---- Chat ----
@@ -58,7 +58,7 @@ constexpr uint8_t FromTheGame = 255;  // the target of a host's line to all that
 void LogChatLine(const ChatLine& line) {
     const NetPeer* sender = FindConnectedPeer(line.senderId);
     if (!sender) return;
-    if (line.senderId == Session.hostSteamId && line.channel == ChatToAll && line.target == FromTheGame) {
+    if (line.senderId == Session.hostPeerId && line.channel == ChatToAll && line.target == FromTheGame) {
         AddChatLogEntry(ChatToAll, -1, {}, line.text);
         return;
     }
@@ -90,7 +90,7 @@ void RelayChatLine(ChatLine line) {
     BitStream stream = Encode(line);
     for (const NetPeer& peer : Session.connectedPeers) {
         if (!MayRead(peer, *sender, line)) continue;
-        peer.steamId == Session.hostSteamId ? LogChatLine(line) : SendToPeer(peer.steamId, stream);
+        peer.peerId == Session.hostPeerId ? LogChatLine(line) : SendToPeer(peer.peerId, stream);
     }
 }
 
@@ -125,7 +125,7 @@ void Pong::Form(MessageForm& form) {
 }
 
 void Pong::Answer(const MessageSender& sender) {
-    if (tick >= 0) NoteReachedTick(sender.steamId, tick);
+    if (tick >= 0) NoteReachedTick(sender.peerId, tick);
 }
 
 void SendKeepAlive() {
@@ -135,8 +135,8 @@ void SendKeepAlive() {
     TidyAccounts();
     std::vector<uint64_t> gone;
     for (NetPeer& peer : Session.connectedPeers)
-        if (IsPutOut(peer.steamId) || WatchPeer(peer) || CannotFollow(peer)) gone.push_back(peer.steamId);
-    for (uint64_t steamId : gone) HandlePeerDeparture(steamId, false);
+        if (IsPutOut(peer.peerId) || WatchPeer(peer) || CannotFollow(peer)) gone.push_back(peer.peerId);
+    for (uint64_t peerId : gone) HandlePeerDeparture(peerId, false);
 }
 
 // ---- Chat ----
@@ -151,12 +151,12 @@ void ChatLine::Form(MessageForm& form) {
 void ChatLine::Receive(const MessageSender&) { LogChatLine(*this); }
 
 void ChatLine::Answer(const MessageSender& sender) {
-    senderId = sender.steamId;
+    senderId = sender.peerId;
     RelayChatLine(std::move(*this));
 }
 
 void SendChat(int channel, int target, std::string_view text) {
-    ChatLine line{GetOwnSteamId(), std::string(text), channel, static_cast<uint8_t>(target)};
+    ChatLine line{GetOwnPeerId(), std::string(text), channel, static_cast<uint8_t>(target)};
     RemoveUrls(line.text);
     Session.isHost ? RelayChatLine(std::move(line)) : SendToHost(Encode(line));
 }
@@ -164,7 +164,7 @@ void SendChat(int channel, int target, std::string_view text) {
 void SendSystemChat(std::string_view text) {
     AddChatLogEntry(ChatToAll, -1, {}, text);
     if (Session.layer)
-        Session.layer->SendToAll(Encode(ChatLine{Session.hostSteamId, std::string(text), ChatToAll, FromTheGame}));
+        Session.layer->SendToAll(Encode(ChatLine{Session.hostPeerId, std::string(text), ChatToAll, FromTheGame}));
 }
 
 // ---- The end of the game ----

@@ -44,13 +44,13 @@ void ChangeSide(int slot, SideChange change) {
     if (change == SideChange::Returns) PlayerTable[slot].SurrenderTick = -1;
 }
 
-void RemovePlayerFromSlot(uint64_t steamId) {
-    NetPeer* peer = FindConnectedPeer(steamId);
+void RemovePlayerFromSlot(uint64_t peerId) {
+    NetPeer* peer = FindConnectedPeer(peerId);
     if (!peer || peer->slot == -1 || !referenceWorld) return;
     int slot = std::exchange(peer->slot, -1);
     Happened.sideGivenUp(slot);
     QueueSideChange(slot, SideChange::Surrenders);
-    if (Session.isHost) Tell(SideGivenUp{steamId});
+    if (Session.isHost) Tell(SideGivenUp{peerId});
 }
 
 constexpr MessageKind DepartureKinds[] = {
@@ -70,24 +70,24 @@ constexpr MessageFamily DepartureMessages = DepartureKinds;
 
 // ---- Processes ----
 
-void PeerLeaves::Receive(const MessageSender&) { HandlePeerDeparture(steamId, isHost); }
-void PeerLeaves::Answer(const MessageSender& sender) { HandlePeerDeparture(sender.steamId, false); }
+void PeerLeaves::Receive(const MessageSender&) { HandlePeerDeparture(peerId, isHost); }
+void PeerLeaves::Answer(const MessageSender& sender) { HandlePeerDeparture(sender.peerId, false); }
 
 void SendClientDisconnected() {
     if (!IsNetworkGame()) return;
-    const PeerLeaves own{GetOwnSteamId(), Session.isHost != 0};
+    const PeerLeaves own{GetOwnPeerId(), Session.isHost != 0};
     Session.isHost ? Tell(own) : SendToHost(Encode(own));
 }
 
-void PeerLags::Receive(const MessageSender&) { MarkPeerLagging(steamId, lags); }
+void PeerLags::Receive(const MessageSender&) { MarkPeerLagging(peerId, lags); }
 
 // ---- Sides ----
 
-void SideGivenUp::Receive(const MessageSender&) { RemovePlayerFromSlot(steamId); }
-void SideGivenUp::Answer(const MessageSender& sender) { RemovePlayerFromSlot(sender.steamId); }
+void SideGivenUp::Receive(const MessageSender&) { RemovePlayerFromSlot(peerId); }
+void SideGivenUp::Answer(const MessageSender& sender) { RemovePlayerFromSlot(sender.peerId); }
 
-void RequestLeaveSlot(uint64_t steamId) {
-    if (IsNetworkGame()) Session.isHost ? RemovePlayerFromSlot(steamId) : SendToHost(Encode(SideGivenUp{steamId}));
+void RequestLeaveSlot(uint64_t peerId) {
+    if (IsNetworkGame()) Session.isHost ? RemovePlayerFromSlot(peerId) : SendToHost(Encode(SideGivenUp{peerId}));
 }
 
 void SideSurrenders::Receive(const MessageSender&) {

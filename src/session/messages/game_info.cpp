@@ -111,9 +111,9 @@ void TakeSides(GameParameters& setup, int playerCount) {
 void TakePeers(RoomRecord& room) {
     Session.connectedPeers = std::move(room.connected);
     Session.leftPeers = std::move(room.left);
-    std::erase_if(Session.leftPeers, [](const NetPeer& peer) { return peer.steamId == GetOwnSteamId(); });
+    std::erase_if(Session.leftPeers, [](const NetPeer& peer) { return peer.peerId == GetOwnPeerId(); });
     for (const NetPeer& peer : Session.connectedPeers) {
-        if (peer.steamId == GetOwnSteamId()) LocalPlayer = peer.slot;
+        if (peer.peerId == GetOwnPeerId()) LocalPlayer = peer.slot;
         if (peer.KnownSlot() == -1) continue;
         PlayerTable[peer.KnownSlot()].SecondName = peer.name;
         UpdateDisplayName(PlayerTable[peer.KnownSlot()]);
@@ -169,7 +169,7 @@ void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists) {
     RoomRecord room{Session.localChecksums,    Session.loadedChecksums, PlayerCount,      Session.RatedGame,
                     Session.RatingResultsSent, Session.connectedPeers,  Session.leftPeers};
     for (PeerList* peers : {&room.connected, &room.left})
-        std::erase_if(*peers, [](const NetPeer& peer) { return !IsValidSteamId(peer.steamId); });
+        std::erase_if(*peers, [](const NetPeer& peer) { return !IsValidPeerId(peer.peerId); });
     BitExchange form = BitExchange::Writer(stream);
     ExchangeRoom(form, room);
     Happened.roomChanged();
@@ -243,10 +243,10 @@ void SendGameInfoToAll(bool withSideLists) {
     BroadcastMessage(stream);
 }
 
-void SendGameInfoWithSlot(uint64_t steamId, int slot) {
+void SendGameInfoWithSlot(uint64_t peerId, int slot) {
     BitStream stream;
     WriteGameInfo(stream, false, true);
     stream.WriteUInt32(static_cast<uint32_t>(slot));
     WriteCitiesOfGame(stream);
-    SendToPeer(steamId, stream);
+    SendToPeer(peerId, stream);
 }

@@ -35,11 +35,11 @@ void ShowNewOwners::Apply() {
     ResetOccupationContacts();  // cities have other enemies now
 }
 
-void NewOwnersReady::Answer(const MessageSender& sender) { AddOwnershipAck(sender.steamId); }
+void NewOwnersReady::Answer(const MessageSender& sender) { AddOwnershipAck(sender.peerId); }
 
 void SendOwnershipMapReady() {
-    if (headWorld) return AddOwnershipAck(GetOwnSteamId());
-    SendToHost(Encode(NewOwnersReady{GetOwnSteamId()}));
+    if (headWorld) return AddOwnershipAck(GetOwnPeerId());
+    SendToHost(Encode(NewOwnersReady{GetOwnPeerId()}));
 }
 
 void SendMapRebuild() {

@@ -87,7 +87,7 @@ void PauseWish::Answer(const MessageSender& sender) {
     PauseAskedAt = UITick;
     // Who has no world yet gets the pause with it.
     for (NetPeer& peer : Session.connectedPeers)
-        peer.confirmedTick = peer.steamId == GetOwnSteamId() || !peer.started ? agreed : -1;
+        peer.confirmedTick = peer.peerId == GetOwnPeerId() || !peer.started ? agreed : -1;
     Tell(PauseTick{agreed});
     CompletePauseIfConfirmed();
 }
@@ -97,12 +97,12 @@ void PauseTick::Receive(const MessageSender&) {
     tick = std::max(tick, NextTick(*referenceWorld));
     Session.AllowedTick = tick;
     Session.PausePending = true;
-    SendToHost(Encode(PauseConfirmed{GetOwnSteamId(), tick}));
+    SendToHost(Encode(PauseConfirmed{GetOwnPeerId(), tick}));
 }
 
 void PauseConfirmed::Answer(const MessageSender& sender) {
     if (!headWorld) return;
-    if (NetPeer* peer = FindConnectedPeer(sender.steamId))
+    if (NetPeer* peer = FindConnectedPeer(sender.peerId))
         peer->confirmedTick = std::max<int64_t>(ReachableTick(tick), 0);
     if (Session.pauseAwaited) CompletePauseIfConfirmed();
 }
@@ -154,7 +154,7 @@ void CompletePauseIfConfirmed() {
     int64_t tick = Session.AllowedTick;
     if (Session.layer)
         for (const NetPeer& peer : Session.connectedPeers) {
-            if (!IsValidSteamId(peer.steamId)) continue;
+            if (!IsValidPeerId(peer.peerId)) continue;
             if (peer.confirmedTick == -1) return;
             tick = std::max(tick, peer.confirmedTick);
         }

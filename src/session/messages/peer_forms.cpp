@@ -28,7 +28,7 @@ void ExchangeIntroduction(BitExchange& form, NetPeer& peer) {
 bool IsSlotOrNone(int slot) { return slot >= -1 && slot < MaxPlayers; }
 
 bool ExchangePeer(BitExchange& form, NetPeer& peer) {
-    form.As<int64_t>(peer.steamId);
+    form.As<int64_t>(peer.peerId);
     ExchangeIntroduction(form, peer);
     form.Bit(peer.ready);
     form(peer.slot);
@@ -42,8 +42,8 @@ void Introduction::Form(MessageForm& form) {
 }
 
 void Introduction::Identify(const MessageSender& sender) {
-    peer.steamId = sender.steamId;
-    peer.accountId = Session.layer ? Session.layer->GetAccount(sender.steamId) : "";
+    peer.peerId = sender.peerId;
+    peer.accountId = Session.layer ? Session.layer->GetAccount(sender.peerId) : "";
     if (peer.name.find_first_not_of(' ') == peer.name.npos)
         peer.name = "???";  // else it could pass for the game itself in the chat
 }

@@ -98,7 +98,7 @@ bool MayBecomeOwnRating(int rating, int games) {
 }
 
 void TakeRatingResult(NetPeer& peer, int rating, int games) {
-    const bool own = peer.steamId == GetOwnSteamId();
+    const bool own = peer.peerId == GetOwnPeerId();
     if (own && !MayBecomeOwnRating(rating, games)) return;
     peer.rating = rating;
     peer.gamesCount = std::max(games, 0);
@@ -108,7 +108,7 @@ void TakeRatingResult(NetPeer& peer, int rating, int games) {
 }
 
 void SendRatingResult(NetPeer& peer, int rating, int games) {
-    Tell(RatingResult{peer.steamId, rating, games});
+    Tell(RatingResult{peer.peerId, rating, games});
     TakeRatingResult(peer, rating, games);
 }
 
@@ -125,7 +125,7 @@ constexpr MessageKind RatingKinds[] = {
 constexpr MessageFamily RatingMessages = RatingKinds;
 
 void RatingResult::Receive(const MessageSender&) {
-    if (NetPeer* peer = FindPeerBySteamId(steamId))
+    if (NetPeer* peer = FindPeerById(peerId))
         TakeRatingResult(*peer, std::clamp(rating, -1, HighestRating), std::min(games, HighestRating));
 }
 
@@ -135,11 +135,11 @@ void RatingFlags::Receive(const MessageSender&) {
 }
 
 void ShownRating::Receive(const MessageSender&) {
-    if (NetPeer* peer = FindPeerBySteamId(steamId)) peer->shownRating = std::clamp(rating, -1, HighestRating);
+    if (NetPeer* peer = FindPeerById(peerId)) peer->shownRating = std::clamp(rating, -1, HighestRating);
 }
 
 void ShownRating::Answer(const MessageSender& sender) {
-    steamId = sender.steamId;
+    peerId = sender.peerId;
     Receive(sender);
     Tell(*this);
 }
@@ -188,12 +188,12 @@ void SendLastPlayersRating() {
 
 void AnnounceOwnRating(int rating) {
     if (!IsNetworkGame()) return;
-    const ShownRating own{GetOwnSteamId(), rating};
+    const ShownRating own{GetOwnPeerId(), rating};
     Session.isHost ? Tell(own) : SendToHost(Encode(own));
 }
 
 void PublishOwnRating() {
-    NetPeer* own = FindConnectedPeer(GetOwnSteamId());
+    NetPeer* own = FindConnectedPeer(GetOwnPeerId());
     // Before the game has been rated its values are only those with which the player came.
     if (!own || !ThisAccount.signedIn || !Session.RatedGame || own->rating == -1 || own->slot == -1) return;
     if (own->rating == ThisAccount.rating && own->gamesCount == ThisAccount.games) return;

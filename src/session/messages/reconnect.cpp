@@ -66,9 +66,9 @@ void Exchange(MessageForm& form, UnitStateRecord& state, Route& route) {
     if (state.usedRange) form(state.rangeLeft);
 }
 
-void AddFullSyncRequest(uint64_t steamId) {
+void AddFullSyncRequest(uint64_t peerId) {
     auto& waiting = Session.fullSyncRequests;
-    if (std::ranges::find(waiting, steamId) == waiting.end()) waiting.push_back(steamId);
+    if (std::ranges::find(waiting, peerId) == waiting.end()) waiting.push_back(peerId);
 }
 
 constexpr MessageKind ReconnectKinds[] = {
@@ -112,20 +112,20 @@ void UnitSync::Apply() {
 }
 
 void UnitSyncWish::Answer(const MessageSender& sender) {
-    LogWarning("Resynchronisation of %s\n", GetPeerName(sender.steamId).c_str());
-    AddFullSyncRequest(sender.steamId);
+    LogWarning("Resynchronisation of %s\n", GetPeerName(sender.peerId).c_str());
+    AddFullSyncRequest(sender.peerId);
 }
 
 void RequestFullSync() {
     if (Session.FullSyncRequested) return;
     LogWarning("Resynchronisation at tick %lld: the units have drifted\n",
                static_cast<long long>(referenceWorld->tick));
-    if (Session.isHost) return AddFullSyncRequest(Session.hostSteamId);
+    if (Session.isHost) return AddFullSyncRequest(Session.hostPeerId);
     Session.FullSyncRequested = true;
-    SendToHost(Encode(UnitSyncWish{GetOwnSteamId()}));
+    SendToHost(Encode(UnitSyncWish{GetOwnPeerId()}));
 }
 
-void SendUnitSyncToPeer(uint64_t steamId) {
+void SendUnitSyncToPeer(uint64_t peerId) {
     BitStream stream = Encode(UnitSync{});
-    SendToPeer(steamId, stream);
+    SendToPeer(peerId, stream);
 }

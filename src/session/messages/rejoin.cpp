@@ -33,9 +33,9 @@ namespace {
 constexpr size_t MostParticipants = 13;
 
 // Only the one who proved to have the id can come back under it; any other name is a spectator's.
-PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t steamId) {
+PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t peerId) {
     return std::ranges::find_if(Session.leftPeers, [&](const NetPeer& peer) {
-        return peer.idText == rejoinName && rejoinName == SteamIdToText(steamId);
+        return peer.idText == rejoinName && rejoinName == PeerIdToText(peerId);
     });
 }
 
@@ -43,13 +43,13 @@ PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t ste
 bool HasIdOfAnother(const NetPeer& request) {
     return std::ranges::any_of(Session.leftPeers, [&](const NetPeer& peer) {
         const bool known = !peer.accountId.empty() && peer.accountId != NetPeer().accountId;
-        return peer.steamId == request.steamId && known && peer.accountId != request.accountId;
+        return peer.peerId == request.peerId && known && peer.accountId != request.accountId;
     });
 }
 
-NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
+NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t peerId) {
     Session.connectedPeers.splice(Session.connectedPeers.begin(), Session.leftPeers, peer);
-    peer->steamId = steamId;
+    peer->peerId = peerId;
     peer->lastHeard = GetRealTick();
     peer->started = peer->left = false;
     peer->confirmedTick = 0;  // no pause waits for it
@@ -63,11 +63,11 @@ NetPeer& WelcomeBack(PeerList::iterator peer, uint64_t steamId) {
     return *peer;
 }
 
-NetPeer& WelcomeSpectator(uint64_t steamId, std::string_view name, std::string_view rejoinName) {
+NetPeer& WelcomeSpectator(uint64_t peerId, std::string_view name, std::string_view rejoinName) {
     std::erase_if(Session.leftPeers,
-                  [&](const NetPeer& peer) { return peer.steamId == steamId && peer.KnownSlot() == -1; });
+                  [&](const NetPeer& peer) { return peer.peerId == peerId && peer.KnownSlot() == -1; });
     NetPeer& peer = Session.connectedPeers.emplace_front();
-    peer.steamId = steamId;
+    peer.peerId = peerId;
     peer.name = TakeLine(name, LongestPeerText);
     peer.idText = TakeLine(rejoinName, LongestPeerText);
     peer.lastHeard = GetRealTick();
@@ -84,8 +84,8 @@ bool HasRoomForSpectator() {
 
 PacedWork Snapshots;
 
-void SendSnapshot(uint64_t steamId) {
-    NetPeer* peer = FindConnectedPeer(steamId);
+void SendSnapshot(uint64_t peerId) {
+    NetPeer* peer = FindConnectedPeer(peerId);
     if (!peer) return;
     const int64_t start = SteadyClockNow();
     Snapshots.Do([&] {
@@ -95,9 +95,9 @@ void SendSnapshot(uint64_t steamId) {
             const AnsweredEconomyScope answered(*GetCurrentWorld());  // the answers come to him too
             WriteGameSnapshot(stream);
         }
-        SendToPeer(steamId, stream);
+        SendToPeer(peerId, stream);
     });
-    NoteWorldMade(steamId, SteadyClockNow() - start);
+    NoteWorldMade(peerId, SteadyClockNow() - start);
     peer->started = true;
     peer->lastHeard = GetRealTick();
 }
@@ -142,40 +142,40 @@ constexpr MessageFamily RejoinMessages = RejoinKinds;
 void RejoinWish::Answer(const MessageSender& sender) {
     if (Session.startPending || Session.sessionState != InGame || !headWorld) return DeclineRequest(sender);
     Identify(sender);
-    if (HasIdOfAnother(peer)) return Session.layer->ClosePeer(sender.steamId);  // whom he would keep out
-    if (NetPeer* former = FindConnectedPeer(sender.steamId)) {
+    if (HasIdOfAnother(peer)) return Session.layer->ClosePeer(sender.peerId);  // whom he would keep out
+    if (NetPeer* former = FindConnectedPeer(sender.peerId)) {
         former->left = true;  // he is here anew, so the one that he was has gone
-        HandlePeerDeparture(sender.steamId, false);
+        HandlePeerDeparture(sender.peerId, false);
     }
-    auto known = FindReturningPeer(peer.idText, sender.steamId);
+    auto known = FindReturningPeer(peer.idText, sender.peerId);
     bool returning = known != Session.leftPeers.end();
     // Each coming and going makes all wait for a moment.
     const bool tooSoon = returning && known->noticeUntil > GetRealTick() + PeerNoticeTicks / 2;
     if (tooSoon || (!returning && !HasRoomForSpectator())) return DeclineRequest(sender);
     returning ? FollowAccountRating(*known, peer) : NumberNamesake(peer);
     const NetPeer& newcomer =
-        returning ? WelcomeBack(known, sender.steamId) : WelcomeSpectator(sender.steamId, peer.name, peer.idText);
-    Tell(RejoinAccepts{newcomer.idText, newcomer.steamId, returning ? "" : newcomer.name});
-    SendGameInfoWithSlot(newcomer.steamId, newcomer.slot);
+        returning ? WelcomeBack(known, sender.peerId) : WelcomeSpectator(sender.peerId, peer.name, peer.idText);
+    Tell(RejoinAccepts{newcomer.idText, newcomer.peerId, returning ? "" : newcomer.name});
+    SendGameInfoWithSlot(newcomer.peerId, newcomer.slot);
 }
 
 void RejoinAccepts::Form(MessageForm& form) {
     form(idText);
-    form.Peer(steamId);
+    form.Peer(peerId);
     if (form.Writing() ? !name.empty() : form.Stream().BitsLeft() > 0) form(name);
 }
 
 void RejoinAccepts::Receive(const MessageSender&) {
-    auto known = FindReturningPeer(idText, steamId);
+    auto known = FindReturningPeer(idText, peerId);
     if (known != Session.leftPeers.end())
-        WelcomeBack(known, steamId).started = true;
-    else if (!FindConnectedPeer(steamId) && !name.empty())
-        WelcomeSpectator(steamId, name, idText).started = true;
+        WelcomeBack(known, peerId).started = true;
+    else if (!FindConnectedPeer(peerId) && !name.empty())
+        WelcomeSpectator(peerId, name, idText).started = true;
 }
 
 void DeclineRequest(const MessageSender& sender) {
     BitStream stream = Encode(RejoinDeclines{});
-    SendToPeer(sender.steamId, stream);
+    SendToPeer(sender.peerId, stream);
 }
 
 void RejoinDeclines::Receive(const MessageSender&) {
@@ -194,24 +194,24 @@ void RequestWorldFromHost() {
 
 // The head world waits until the reference world has caught up with it and has been sent.
 void WorldWish::Answer(const MessageSender& sender) {
-    const NetPeer* peer = FindConnectedPeer(sender.steamId);
+    const NetPeer* peer = FindConnectedPeer(sender.peerId);
     if (!headWorld || !peer || peer->started || Session.sessionState != InGame) return DeclineRequest(sender);
     if (IsMessageWaiting<NewcomerWaits>(
-            [&](const NewcomerWaits& newcomer) { return newcomer.steamId == sender.steamId; }))
+            [&](const NewcomerWaits& newcomer) { return newcomer.peerId == sender.peerId; }))
         return;
-    if (!Snapshots.IsDue() || !MayHaveWorld(sender.steamId)) return AnswerLater(Encode(WorldWish{}), sender);
-    if (headWorld->gameOver) return SendSnapshot(sender.steamId);
-    BitStream record = Encode(NewcomerWaits{sender.steamId});
-    SendToPeer(Session.hostSteamId, record);
+    if (!Snapshots.IsDue() || !MayHaveWorld(sender.peerId)) return AnswerLater(Encode(WorldWish{}), sender);
+    if (headWorld->gameOver) return SendSnapshot(sender.peerId);
+    BitStream record = Encode(NewcomerWaits{sender.peerId});
+    SendToPeer(Session.hostPeerId, record);
     HoldHeadWorld();
 }
 
 void NewcomerWaits::Form(MessageForm& form) {
-    form.Peer(steamId);
+    form.Peer(peerId);
     if (!form.Writing()) form.Require(Session.isHost && IsNetworkGame());  // means nothing in a replay
 }
 
 void NewcomerWaits::Apply() {
     ApplyDueMessages();  // what was answered meanwhile has passed the newcomer by
-    SendSnapshot(steamId);
+    SendSnapshot(peerId);
 }

@@ -70,7 +70,7 @@ void LeaveOrEndNetworkGame() {
 }
 
 void GiveUpSide() {
-    if (IsNetworkGame()) RequestLeaveSlot(GetOwnSteamId());
+    if (IsNetworkGame()) RequestLeaveSlot(GetOwnPeerId());
 }
 
 bool CountsAsDefeat() {

@@ -166,5 +166,5 @@ void ShowNetworkWaitScreen(const char* text) {
     FlushAllTextLayers();
     PresentFrame();
     if (!NetworkWaitBackground) StartFadeFromBlack();
-    PumpSteamCallbacksWhileLoading();
+    KeepConnectionsAlive();
 }

@@ -338,10 +338,10 @@ class GameParticipant {
         Connect(own);
         m_layer->Add(host, Visit(host, own));
         m_layer->turnsWhileReceiving = true;
-        Session.hostSteamId = host;
+        Session.hostPeerId = host;
         Session.sessionState = EnteringLobby;
         try {
-            if (FetchRunningGame(SteamIdToText(own)) != RejoinResult::Rejoined) Fail("it can't come into the game");
+            if (FetchRunningGame(PeerIdToText(own)) != RejoinResult::Rejoined) Fail("it can't come into the game");
         } catch (const std::runtime_error& error) {
             TurnLayer::Link& link = m_layer->links.front();
             if (link.HasFarewell()) HearFarewell(link.inbox.back().bytes, "the host");
@@ -367,11 +367,11 @@ class GameParticipant {
     void FollowNewHost(std::initializer_list<uint64_t> others) {
         const uint64_t host = std::stoull(m_layer->links.front().inbox.back().bytes);
         m_layer->links.clear();
-        if (host == GetOwnSteamId())
+        if (host == GetOwnPeerId())
             for (uint64_t other : others) Admit(other);
         else
-            m_layer->Add(host, Visit(host, GetOwnSteamId()));
-        FindConnectedPeer(Session.hostSteamId)->left = true;
+            m_layer->Add(host, Visit(host, GetOwnPeerId()));
+        FindConnectedPeer(Session.hostPeerId)->left = true;
         ChangeHost(host);
         if (Session.isHost) RemoveLeftPeers();
     }

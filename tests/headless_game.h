@@ -112,7 +112,7 @@ class HeadlessGame {
 // Two processes of one game, joined by a socket. Packets are messages with their length in front.
 class SocketLayer : public NetworkLayerLib {
   public:
-    SocketLayer(int socket, uint64_t own, uint64_t other) : m_socket(socket), m_other(other) { ownSteamId = own; }
+    SocketLayer(int socket, uint64_t own, uint64_t other) : m_socket(socket), m_other(other) { ownPeerId = own; }
     ~SocketLayer() override { close(m_socket); }
 
     void SendToAll(const BitStream& message) override { Send(message); }
@@ -145,12 +145,12 @@ inline bool PlayTogether(const std::function<void()>& host, const std::function<
     if (socketpair(AF_UNIX, SOCK_STREAM, 0, sockets) != 0) return false;
     for (uint64_t id : {HostId, ClientId}) {
         NetPeer peer;
-        peer.steamId = id;
+        peer.peerId = id;
         peer.started = true;
         peer.slot = id == HostId ? LocalPlayer : clientSlot;
         Session.connectedPeers.push_back(peer);
     }
-    Session.hostSteamId = HostId;
+    Session.hostPeerId = HostId;
     PlayerTable[clientSlot].AI = false;
     pid_t child = fork();
     if (child == 0) {

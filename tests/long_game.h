@@ -167,12 +167,12 @@ class LongGame : public GameParticipant {
     pid_t StartClient() {
         for (auto [id, side] : {std::pair(FirstHost, HostSide), {FirstClient, ClientSide}}) {
             NetPeer& peer = Session.connectedPeers.emplace_back();
-            peer.steamId = id;
-            peer.idText = SteamIdToText(id);
+            peer.peerId = id;
+            peer.idText = PeerIdToText(id);
             peer.slot = side;
             peer.started = true;
         }
-        Session.hostSteamId = FirstHost;
+        Session.hostPeerId = FirstHost;
         m_group = "long_game_" + std::to_string(getpid());
         const Line place = Line::MakePlace(m_group);
         const pid_t client = fork();
@@ -277,7 +277,7 @@ class LongGame : public GameParticipant {
                     return;
                 case Ending::LineCut:
                     if (!m_inUpheaval) return;
-                    if (!JoinGameOf(FirstHost, GetOwnSteamId())) return;
+                    if (!JoinGameOf(FirstHost, GetOwnPeerId())) return;
                     break;
                 case Ending::NewHost:
                     FollowNewHost({Watcher});
@@ -300,8 +300,8 @@ class LongGame : public GameParticipant {
         m_inUpheaval = true;
         m_group = aside.bytes;
         if (m_group.starts_with(Watched)) BeginTrace();
-        m_place = Line::MakePlace(PlaceOf(GetOwnSteamId()));
-        host.line = Visit(FirstHost, GetOwnSteamId());
+        m_place = Line::MakePlace(PlaceOf(GetOwnPeerId()));
+        host.line = Visit(FirstHost, GetOwnPeerId());
         return true;
     }
 

@@ -30,7 +30,7 @@ struct RemoteWire : NetworkLayerLib {
     void ReceiveMessages() override { inbox.Hear(); }
     int64_t GetServerTime() override { return 0; }
     std::string GetAccount(uint64_t) override { return account; }
-    void ClosePeer(uint64_t steamId) override { closed.push_back(steamId); }
+    void ClosePeer(uint64_t peerId) override { closed.push_back(peerId); }
 };
 
 // The running game becomes that of two people, of whom this process is the host, or with `asPeer` the other one.
@@ -39,7 +39,7 @@ inline RemoteWire& ConnectWire(int hostSlot, int peerSlot, bool asPeer = false) 
     ForgetAccounts();
     for (uint64_t id : {WireHost, WirePeer}) {
         NetPeer peer;
-        peer.steamId = id;
+        peer.peerId = id;
         peer.started = true;
         peer.slot = id == WireHost ? hostSlot : peerSlot;
         PlayerTable[peer.slot].AI = false;
@@ -47,9 +47,9 @@ inline RemoteWire& ConnectWire(int hostSlot, int peerSlot, bool asPeer = false) 
     }
     auto wire = std::make_unique<RemoteWire>();
     RemoteWire& made = *wire;
-    made.ownSteamId = asPeer ? WirePeer : WireHost;
+    made.ownPeerId = asPeer ? WirePeer : WireHost;
     Session.layer = std::move(wire);
-    Session.hostSteamId = WireHost;
+    Session.hostPeerId = WireHost;
     Session.isHost = !asPeer;
     AutoPauseOff.fill(true);  // as such a game begins
     return made;

@@ -109,7 +109,7 @@ class TurnLayer : public NetworkLayerLib {
         }
     };
 
-    explicit TurnLayer(uint64_t own) { ownSteamId = own; }
+    explicit TurnLayer(uint64_t own) { ownPeerId = own; }
 
     std::list<Link> links;
     bool delayed = false;              // nothing arrives

@@ -1,3 +1,4 @@
+#include "core/text/language.h"
 #include "core/text/parser.h"
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
@@ -217,6 +218,20 @@ TEST_F(War, APersonsNationDeclaresNoWarByItself) {
     TheSpeedDial->speeds.fill(4);
     Play([] { return referenceWorld->tick > 6000; }, 6000);
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, visitor));
+}
+
+TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
+    LoadLanguageTables();
+    const Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", 100, 100));
+    const Unit& tank = Add("Tank", enemy, Near("Madrid", 130, 100));
+    ASSERT_TRUE(Play([&] { return Deciding(column).power < 4 && !headWorld->missiles.empty(); }, 1000));
+    Deciding(tank).power = 0;
+    auto isNamed = [] {
+        return std::ranges::any_of(
+            EventLog, [](const EventLogEntry& entry) { return entry.text.find("Destroyed by:") != std::string::npos; });
+    };
+    EXPECT_TRUE(RunUntil(isNamed, 100));
+    FreeLanguageTables();
 }
 
 // The leader stands and fires while the faster member still closes in.

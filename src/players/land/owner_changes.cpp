@@ -35,9 +35,9 @@ bool IsAtHome(const Region& region, bool ceded) {
 }
 
 void TellStrategies(const Region& region, int oldOwner, bool ceded) {
-    if (region.IsOwned()) OnCityEvent(region.Owner, region.Index);
+    if (region.IsOwned()) OnRegionWon(region.Owner, region.Index);
     if (oldOwner < 0 || !PlayerTable[oldOwner].AIStrategy) return;
-    OnCityEventNoKey(oldOwner);
+    OnRegionLost(oldOwner);
     if (!ceded && region.IsOwned() && region.Production + region.Science + region.Espionage > LeastWorthOfALoss)
         AddWarStatEvent(oldOwner, region.Owner, RegionLostEvent);
 }

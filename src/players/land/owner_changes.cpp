@@ -15,12 +15,12 @@
 #include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
+#include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 
 namespace {
 
-constexpr int RegionLostEvent = 9;  // of the statistics of a war
 constexpr float LeastWorthOfALoss = 0.25f;
 
 void ResetLabelsOf(int player) {
@@ -39,7 +39,7 @@ void TellStrategies(const Region& region, int oldOwner, bool ceded) {
     if (oldOwner < 0 || !PlayerTable[oldOwner].AIStrategy) return;
     OnRegionLost(oldOwner);
     if (!ceded && region.IsOwned() && region.Production + region.Science + region.Espionage > LeastWorthOfALoss)
-        AddWarStatEvent(oldOwner, region.Owner, RegionLostEvent);
+        AddWarStatEvent(oldOwner, region.Owner, RegionLost);
 }
 
 // Gives the old owner.

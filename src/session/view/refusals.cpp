@@ -272,15 +272,23 @@ std::string ExplainWait(const Unit& unit) {
     auto mayStart = [&](const HostedEntry& guest) {
         return FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
     };
-    if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart) &&
-        !CanFireLoadedWeaponAt(unit, target))
+    if (CanFireLoadedWeaponAt(unit, target)) return "";
+    if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart))
         return GetUIString(AircraftAwayText);
+    auto has = [&](const Unit& armed, bool allowed) {
+        return std::ranges::any_of(armed.Missiles, [&](const MissileLoadEntry& entry) {
+            return entry.Count > 0 && IsMissileTypeAllowed(*entry.type) == allowed &&
+                   CanBeUsedAgainstUnit(*entry.type, armed, target);
+        });
+    };
     // Guests who fight may still start; cargo stays aboard.
     auto isCargo = [&](const HostedEntry& guest) { return CanCarryType(*unit.Type, *guest.unit->Type); };
-    if (!std::ranges::all_of(unit.Hosted, isCargo) || CanFireLoadedWeaponAt(unit, target)) return "";
-    const bool isBanned = std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
-        return entry.Count > 0 && !IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, unit, target);
-    });
-    if (isBanned) return GetUIString(WeaponsBannedText);
+    auto anyGuestHas = [&](bool allowed) {
+        return std::ranges::any_of(unit.Hosted, [&](const HostedEntry& guest) {
+            return !isCargo(guest) && has(*guest.unit, allowed) && mayStart(guest);
+        });
+    };
+    if ((has(unit, false) || anyGuestHas(false)) && !anyGuestHas(true)) return GetUIString(WeaponsBannedText);
+    if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";
     return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely
 }

@@ -118,10 +118,16 @@ TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUntilTheyMayDropThem) {
         WorldScope scope(world);
         ApplyVoteResult(VoteLengthenNoNukes, 1500);
     }
+    const auto takesOff = [&] { return !base.LaunchedHosted.empty(); };
     Attack(base, *CityNamed("Moscow").CityUnit[0]);
-    EXPECT_FALSE(Play([&] { return !base.LaunchedHosted.empty(); }, 1400));
+    EXPECT_FALSE(Play(takesOff, 700));
     EXPECT_NE(ExplainWait(base), "");
-    EXPECT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 1000));
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.MaxPlanRange = 4000;
+    Run(plan, PlayerAISubPlan::Restart);
+    EXPECT_FALSE(Play(takesOff, 700));
+    EXPECT_NE(ExplainWait(base), "");
+    EXPECT_TRUE(Play(takesOff, 1000));
 }
 
 // At sea a computer player's carrier can't change what all its fighters carry.

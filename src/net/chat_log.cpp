@@ -32,7 +32,7 @@ bool ChatEntryInChannel(const ChatLogEntry& entry, int channel) {
 
 int CountUnreadChatEntries(int channel) {
     return static_cast<int>(std::ranges::count_if(Session.chatLog, [&](const ChatLogEntry& entry) {
-        bool offered = entry.channel == PrivateChat || ChatChannelMask >> entry.channel & 1;
+        bool offered = entry.channel == PrivateChat ? LocalPlayer != -1 : ChatChannelMask >> entry.channel & 1;
         return entry.unread && offered && (channel == -1 || ChatEntryInChannel(entry, channel));
     }));
 }

@@ -138,7 +138,7 @@ void DeliverMessage(BitStream& stream, bool request) {
     } else if (!headWorld) {
         Unanswered.push_back({stream, UITick});
         SendToHost(stream);
-    } else if (MayUseHeadWorld()) {
+    } else if (ClaimHeadWorld()) {
         AnswerRequest(stream, LocalSender());
     } else {
         AnswerLater(stream, LocalSender());

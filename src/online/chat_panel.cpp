@@ -180,11 +180,18 @@ Box DrawTab(Box& row, int channel, const std::string& label, float indent = 0) {
     return tab;
 }
 
+// Who has left, but for what he said last.
+bool IsGone(int player) {
+    const bool isLed = PlayerTable[player].Active && !PlayerTable[player].AI;
+    const int channel = PrivateChat + player;
+    return !isLed && channel != Panel.channel && CountUnreadChatEntries(channel) == 0;
+}
+
 void DrawPrivateTabs(Box& row) {
     const float side = std::round(0.85f * ChatLineHeight(TabSize));
     for (int i = 0; i < PlayerCount; i++) {
         const Player& player = PlayerTable[i];
-        if (i == LocalPlayer || !player.Active || player.AI) continue;
+        if (i == LocalPlayer || IsGone(i)) continue;
         Box square =
             DrawTab(row, PrivateChat + i, UnreadText(PrivateChat + i), side).TakeLeft(side).Centred(side, side);
         BatchGlowFrame(square.x, square.y, square.Right(), square.Bottom(), MenuUnits(3), player.CurrentColor);
@@ -241,6 +248,12 @@ void DrawLog(const Box& area) {
         if (ChatEntryInChannel(*entry, Panel.channel)) DrawEntry(*entry, area, top -= heightOf(*entry));
 }
 
+// Whoever has lost his allies, or his nation, would write where nobody reads. What he has typed wasn't meant for all.
+void LeaveClosedChannel() {
+    const bool isOpen = ChatChannelMask >> std::min<int>(Panel.channel, PrivateChat) & 1;
+    if (!isOpen && Panel.input.empty()) Panel.channel = ChatToAll;
+}
+
 void ClearInput() {
     ChatChannelMask = AllChatChannels;
     Panel.scroll = 0;
@@ -286,6 +299,7 @@ void DrawChatPanel(float x, float y, float width, float height, bool bandAndClos
     float right = x > 0 ? x + 0.5025f * width : static_cast<float>(DisplaySize.width) - rim;
     Box panel{std::round(right - 1.05f * width), std::round(y + StepSlide(y)), std::round(1.05f * width), height};
     Panel.hoveredPart = OutsideChat;
+    LeaveClosedChannel();
     NoteHover(backgroundAndTabs ? panel.Inset(-rim) : panel, ChatBody);
     if (backgroundAndTabs)
         DrawNineSliceFrameFlat(Journal_Background_Top_Left, panel.x, panel.y, panel.width, panel.height);

@@ -6,4 +6,4 @@
 
 // So far the game is decided already, as far as this process knows: an answer to what is asked now bears no earlier
 // tick.
-int64_t GetDecidedTick();
+int64_t AwaitDecidedTick();

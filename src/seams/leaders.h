@@ -26,10 +26,10 @@ void BeginWar(int player, int other);           // what happened before it count
 void ForgetLimitedAttack(int player, int other);
 void EditForcedDefenceRegions(int player, int region, bool remove);
 
-void OnRegionLost(int player, int region);  // forces that can take it have entered the region
-void OnCityEvent(int player, int region);   // the player has won the region
-void OnCityEventNoKey(int player);          // or lost one
-void ResetAIPlanPointReferences();          // before the places are sorted by new owners
+void OnRegionInvaded(int player, int region);  // by forces that can take it
+void OnRegionWon(int player, int region);
+void OnRegionLost(int player);
+void ResetAIPlanPointReferences();  // before the places are sorted by new owners
 
 void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region);
 void RecordDefenceKill(int player, const Unit& killer, const Unit& lost);

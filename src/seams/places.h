@@ -15,5 +15,6 @@ void RefreshAIRegionData(const MapStruct& map);  // the regions may have other o
 std::vector<Vec2> CollectAILandPoints(int region, int player, int owner);
 // Areas of the water layer off the region's ports.
 void CollectNavalBaseWaterAreas(const MapStruct& map, int region, std::vector<int32_t>& areas);
-// The naval base to which the ship has the shortest way, and where none of the others is going. False without one.
+// The naval base to which the ship has the shortest way, if possible one where none of the others is going. False
+// without any.
 bool FindNearestNavalBase(const Unit& ship, const std::vector<Unit*>& others, Vec2& place);

@@ -10,7 +10,8 @@
 struct WorldState;
 
 // Only one thread at a time works on the head world: the simulation thread, or the main thread between its batches.
-bool MayUseHeadWorld();
+// While that one follows a batch it waits for the end, like AwaitHeadWorld. False when it isn't the thread's turn.
+bool ClaimHeadWorld();
 
 // Puts the calling thread into the head world. A thread that was there already stays, also when the world is replaced.
 class HeadWorldScope {

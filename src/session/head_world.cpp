@@ -177,7 +177,7 @@ void HoldHeadWorld() {
     Session.PauseBarrierActive = true;
 }
 
-bool MayUseHeadWorld() {
+bool ClaimHeadWorld() {
     if (ThreadSettings().worldSlot == SimulationWorldSlot || HasAIWorldLock()) return true;
     if (!IsMainThread()) return false;
     if (AwaitHeadWorld()) return true;
@@ -185,8 +185,8 @@ bool MayUseHeadWorld() {
     return !SimulationThreadRunning || turn == MainTurn || turn == MainSteps;
 }
 
-int64_t GetDecidedTick() {
-    if (headWorld && MayUseHeadWorld()) return headWorld->tick;
+int64_t AwaitDecidedTick() {
+    if (headWorld && ClaimHeadWorld()) return headWorld->tick;
     return Session.AllowedTick;
 }
 

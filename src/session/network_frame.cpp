@@ -24,7 +24,7 @@ void PumpNetworkCallbacks() {
 
 void ProcessNetworkFrame() {
     PumpNetworkCallbacks();
-    if (!IsMainThread() || !MayUseHeadWorld()) return;  // the simulation fills the queue
+    if (!IsMainThread() || !ClaimHeadWorld()) return;  // the simulation fills the queue
     if (Receiving) return;
     // What comes may replace a world, or end the game: not in the middle of a tick.
     if (Session.layer && !(referenceWorld && referenceWorld->tickInProgress)) {

@@ -28,7 +28,7 @@ void NoteAnswer(int player, EconomyChoice choice);
 template <class Choice>
 class ChoicesOnTheWay {
   public:
-    void Add(Choice choice) { m_choices.push_back({std::move(choice), GetDecidedTick()}); }
+    void Add(Choice choice) { m_choices.push_back({std::move(choice), AwaitDecidedTick()}); }
     // What was told before a choice was made is no answer to it. An answer to none of the others overrules them.
     bool HasNewerThan(const Choice& answer) {
         const int64_t now = CurrentWorldTick();

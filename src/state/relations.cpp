@@ -169,12 +169,12 @@ void HoldAttackers(bool hold) {
         (*HeldAttackers)[player] = PlayerTable[player].AttackersBitscale;
 }
 
-void AddWarStatEvent(int player, int other, int kind) {
-    if (!AreTwoPlayers(player, other) || kind < 0 || kind >= WarEventKinds) return;
+void AddWarStatEvent(int player, int other, WarEvent event) {
+    if (!AreTwoPlayers(player, other)) return;
     WarStat& stat = PlayerTable[player].WarStats[other];
     bool atWar = IsAtWarWith(player, other);
     std::lock_guard hold(stat.lock);
-    uint8_t& count = atWar ? stat.ev[kind] : stat.pev[kind];
+    uint8_t& count = atWar ? stat.ev[event] : stat.pev[event];
     if (count < 255) count++;
-    if (atWar) stat.eventMask |= 1u << kind;
+    if (atWar) stat.eventMask |= 1u << event;
 }

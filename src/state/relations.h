@@ -4,6 +4,8 @@
 
 #include "state/alliance.h"
 
+enum WarEvent : uint8_t;
+
 // How players stand to each other in the calling thread's world. A player is permanently allied with itself.
 
 bool IsAtWarWith(int player, int other);
@@ -57,5 +59,5 @@ uint32_t GetAttackableMask(int player);
 // are released.
 void HoldAttackers(bool hold);
 
-// Counts an event of the war, or of the time before it. Kinds 0 to 4 are hits by the explosion classes.
-void AddWarStatEvent(int player, int other, int kind);
+// Counts what the other one does, in the war or in the time before it.
+void AddWarStatEvent(int player, int other, WarEvent event);

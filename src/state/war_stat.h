@@ -5,7 +5,21 @@
 #include <mutex>
 #include <vector>
 
-constexpr int WarEventKinds = 11;  // 0 to 4 are hits by the five explosion classes
+// What one player does to another. Files keep the numbers.
+enum WarEvent : uint8_t {
+    TacticalHit,  // by a missile of this category, like the next four
+    StrategicHit,
+    ChemicalHit,
+    BiologicalHit,
+    ConventionalHit,
+    StrategicHitOnCity,    // that it was aimed at
+    KeyUnitLost,           // of a type with AttackIfDestroyed
+    KeyUnitTargeted,       // by a tactical or strategic missile
+    StrategicMissileSeen,  // on its way to the player's land
+    RegionLost,
+    Provocation,  // read, but so far nothing counts as one
+    WarEventKinds
+};
 
 // How a war of one player against another goes.
 struct WarStat {
@@ -13,7 +27,7 @@ struct WarStat {
     std::vector<float> war_progress;  // -1 to 1, oldest first; above 0 the owner is ahead
     int64_t NextSample = -1;          // world tick
     uint32_t eventMask = 0;           // the kinds that were counted in war
-    // Events by kind, counted up to 255.
+    // By kind, counted up to 255.
     std::array<uint8_t, WarEventKinds> ev{};   // while at war
     std::array<uint8_t, WarEventKinds> pev{};  // while not
 };

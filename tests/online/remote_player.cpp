@@ -411,7 +411,7 @@ void RunFrame() {
     SendFlood();
     if (!Screen || GameLoop.exitRequested) return ProcessNetworkFrame();
     Screen->Pass();
-    while (!MayUseHeadWorld()) SleepForMilliseconds(1);
+    while (!ClaimHeadWorld()) SleepForMilliseconds(1);
 }
 
 }  // namespace

@@ -9,14 +9,14 @@
 #include "state/world_state.h"
 
 TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
-    AddWarStatEvent(0, 1, 6);
+    AddWarStatEvent(0, 1, KeyUnitLost);
     ChangeRelation(0, 1, RelationWar, 0);
     EXPECT_TRUE(head.players[0].Relations[1] == RelationWar && map.world.players[0].Relations[1] == RelationPeace);
     Follow();
     EXPECT_EQ(Relations(2), "-0 0-");
     // The war begins with what happened before it, and with one sample.
     const WarStat& stat = PlayerTable[0].WarStats[1];
-    EXPECT_TRUE(stat.ev[6] == 1 && stat.pev[6] == 0 && stat.war_progress.size() == 1);
+    EXPECT_TRUE(stat.ev[KeyUnitLost] == 1 && stat.pev[KeyUnitLost] == 0 && stat.war_progress.size() == 1);
     EXPECT_EQ(GetWarDuration(0, 1), -1);
     map.world.tick += 500;
     EXPECT_EQ(GetWarDuration(0, 1), 500);

@@ -212,4 +212,20 @@ TEST(Alexandria, SaysNothingThatItsCourseBelies) {
     ExpectWorldsAgree(game);
 }
 
+TEST(Alexandria, IsTakenWhenAnAllyTakesIt) {
+    HeadlessGame game{"Scenario/NarrowSea/alexandria.txt"};
+    const GlobePoint& city = FindCityByName("Alexandria", true)->Position;
+    ScriptedGame::Load(
+        FormatText("DEFINE unit tank FOR BOTH CREATE ALLIANCE WITH \"Gallia\" DECLARE WAR \"Nile League\" "
+                   "tank = UNIT(CREATE_UNIT(\"Tank\", @(%.4f, %.4f))) END",
+                   city.mapX + 2e-4f, city.mapY),
+        ScriptedGame::Anatolia);
+    const ScenarioMission& alexandria = *game.map->ScenarioInfo->FindMission("alexandria");
+    TheSpeedDial->speeds.fill(4);
+    for (int frame = 0; frame < 6000 && alexandria.Status == MissionRunning; frame++) HeadlessGame::Frame();
+    EXPECT_EQ(alexandria.Status, MissionCompleted);
+    CloseMessagePopup();
+    ExpectWorldsAgree(game);
+}
+
 }  // namespace

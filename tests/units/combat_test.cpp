@@ -14,9 +14,11 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/launch.h"
+#include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
 #include "units/tick/missile_steps.h"
+#include "units/tick/unit_step.h"
 
 class Combat : public MovingUnits {
   protected:
@@ -61,6 +63,20 @@ TEST_F(Combat, AnAttackerComesIntoRangeAndFightsOn) {
         EXPECT_EQ(target.DestroyedByThisUnit, &unit) << attacker;
         target.power = unit.power = 0;
     }
+}
+
+// In a network game each word about its way goes to everybody.
+TEST_F(Combat, WhoeverChasesAHelicopterNeedsNoWordsForEachTick) {
+    Unit &fighter = AddArmed("Fighter", 0, 0.3f, 0.35f), &helicopter = AddArmed("Helicopter", 1, 0.32f, 0.35f);
+    fighter.CurrentOrder = {InitUnitOrder(otAttack, helicopter.Position, &helicopter)};
+    int told = 0;
+    for (int tick = 0; tick < 100; tick++, world.tick++) {
+        SetPosition(helicopter, {helicopter.Position.mapX + MapX(GetSpeed(helicopter) * TickTime), 0.35f});
+        fighter.NotifyFlags = 0;
+        StepOrders(fighter, TickTime);
+        told += (fighter.NotifyFlags & NotifyRoute) != 0;
+    }
+    EXPECT_LT(told, 5);
 }
 
 TEST_F(Combat, AStrikeOnACityCostsItPeople) {

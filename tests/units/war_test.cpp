@@ -8,10 +8,12 @@
 #include "net/messages/unit_supply.h"
 #include "players/offer_items.h"
 #include "players/offers.h"
+#include "players/votes.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
 #include "session/head_world.h"
+#include "session/view/refusals.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "state/units/unit_lookup.h"
@@ -102,6 +104,31 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
         EXPECT_TRUE(Play([] { return Fires("Bomber", "NuclearCruiseMissile"); }, 5000));
         ASSERT_TRUE(Play([&] { return base.LaunchedHosted.empty() && referenceWorld->missiles.empty(); }, 10000));
     }
+}
+
+// They would fly into its defence for nothing.
+TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUntilTheyMayDropThem) {
+    Unit& base = AddReadyBase(Near("Madrid", 130, 130));  // too far away for its other aircraft
+    for (const char* type : {"Bomber", "StealthBomber"}) {
+        WeaponConfig* nuclear = FindWeaponConfig(*Type(type), "Nuclear");
+        Stock(LocalPlayer, nuclear->Missiles.front().type->Name.c_str(), 16);
+        RequestUnitWeaponConfig(base, Type(type), nuclear);
+    }
+    Play(30);
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        WorldScope scope(world);
+        ApplyVoteResult(VoteLengthenNoNukes, 1500);
+    }
+    const auto takesOff = [&] { return !base.LaunchedHosted.empty(); };
+    Attack(base, *CityNamed("Moscow").CityUnit[0]);
+    EXPECT_FALSE(Play(takesOff, 700));
+    EXPECT_NE(ExplainWait(base), "");
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.MaxPlanRange = 4000;
+    Run(plan, PlayerAISubPlan::Restart);
+    EXPECT_FALSE(Play(takesOff, 700));
+    EXPECT_NE(ExplainWait(base), "");
+    EXPECT_TRUE(Play(takesOff, 1000));
 }
 
 // At sea a computer player's carrier can't change what all its fighters carry.

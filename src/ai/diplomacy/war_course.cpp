@@ -75,6 +75,7 @@ WarTrend AssessTrend(WarStat& stat) {
 }
 
 bool HasIntensified(const WarStat& stat) {
-    constexpr uint32_t Grave = 1u << 5 | 1u << 7 | 1u << 8 | 1u << 9;
-    return (stat.eventMask & Grave) || stat.ev[6] > 1 || stat.ev[1] > 1;
+    constexpr uint32_t Grave =
+        1u << StrategicHitOnCity | 1u << KeyUnitTargeted | 1u << StrategicMissileSeen | 1u << RegionLost;
+    return (stat.eventMask & Grave) || stat.ev[KeyUnitLost] > 1 || stat.ev[StrategicHit] > 1;
 }

@@ -298,6 +298,7 @@ AIPoint* FindNearestReachableAIPoint(int player, int category, const Unit& unit,
 bool FindNearestNavalBase(const Unit& ship, const std::vector<Unit*>& others, Vec2& place) {
     const AwaitedAIGate gate;  // people's ships ask too
     const AIPoint* base = FindNearestReachableAIPoint(ship.Owner, PlacementNavalBase, ship, others);
+    if (!base) base = FindNearestReachableAIPoint(ship.Owner, PlacementNavalBase, ship);  // full, but there is no other
     if (base) place = {base->X, base->Y};
     return base;
 }

@@ -15,12 +15,12 @@
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "state/war_stat.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 
 namespace {
 
-constexpr int RegionLostEvent = 9;
 constexpr int32_t EagerForTransport = 2;
 
 bool CompareByWeight(const AIRegionMission& a, int, const AIRegionMission& b) { return a.Weight > b.Weight; }
@@ -80,7 +80,7 @@ class Assignment {
         if (mission.Kind == InvadeMission) GiveUpInvasion(m_strategy, region.Index);
         WithdrawFromMission(mission, m_keptRegions);
         if (mission.Kind == DefendMission && region.Science + region.Production + region.Espionage > 0.25f)
-            AddWarStatEvent(m_strategy.player, mission.Opponent, RegionLostEvent);
+            AddWarStatEvent(m_strategy.player, mission.Opponent, RegionLost);
     }
 
     void ServeFights() {

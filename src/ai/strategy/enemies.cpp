@@ -103,12 +103,11 @@ bool HasLostTooManyPeople(int player) {
 }
 
 bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
-    constexpr int StrategicHit = 1, ProvocationEvent = 10;
     const int player = strategy.player;
     if (other == player || !PlayerTable[other].Active || !IsAtWarWith(player, other)) return false;
     return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[StrategicHit] ||
            (HasBit(strategy.GetMissionSet().NuclearEdgeMask, other) &&
-            PlayerTable[player].WarStats[other].ev[ProvocationEvent]);
+            PlayerTable[player].WarStats[other].ev[Provocation]);
 }
 
 uint32_t ChooseHeldBackWeapons(const AIStrategy& strategy) {

@@ -219,21 +219,21 @@ void ForgetLimitedAttack(int player, int other) {
     if (AIStrategy* strategy = GetStrategy(player)) strategy->AttackInfo[other].active = false;
 }
 
-void OnRegionLost(int player, int region) {
+void OnRegionInvaded(int player, int region) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     std::lock_guard lock(strategy->newsLock);
     AppendOnce(strategy->news.invaded, region);
 }
 
-void OnCityEvent(int player, int region) {
+void OnRegionWon(int player, int region) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     std::lock_guard lock(strategy->newsLock);
     AppendOnce(strategy->news.gained, region);
 }
 
-void OnCityEventNoKey(int player) {
+void OnRegionLost(int player) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
     std::lock_guard lock(strategy->newsLock);

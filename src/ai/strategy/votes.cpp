@@ -232,7 +232,7 @@ void FormCoalitionAgainst(int leader) {
 }
 
 void JoinAlliesInWar() {
-    if (!headWorld || !MayUseHeadWorld()) return;
+    if (!headWorld || !ClaimHeadWorld()) return;
     const HeadWorldScope scope;  // it has the wars that the last frames declared
     for (int player : PlayersOf(GetActivePlayerMask())) {
         if (!AllianceHasPolicy(player, PolicyMutualDefence)) continue;

@@ -101,7 +101,7 @@ std::vector<PickEntry> ListMissiles(VoteType type) {
         categoryBits |= missile->GenevaCategories;
     }
     for (size_t i = 0; i < GenevaCategories.size(); i++)
-        if (categoryBits >> i & 1)
+        if (categoryBits >> i & 1 && !HasOpenVoteOn(type, -GenevaCategories[i].number))
             categories.push_back({GetUIString(GenevaCategories[i].number), -GenevaCategories[i].number});
     categories.insert(categories.end(), missiles.begin(), missiles.end());
     return categories;

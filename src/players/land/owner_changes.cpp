@@ -15,12 +15,12 @@
 #include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
+#include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 
 namespace {
 
-constexpr int RegionLostEvent = 9;  // of the statistics of a war
 constexpr float LeastWorthOfALoss = 0.25f;
 
 void ResetLabelsOf(int player) {
@@ -35,11 +35,11 @@ bool IsAtHome(const Region& region, bool ceded) {
 }
 
 void TellStrategies(const Region& region, int oldOwner, bool ceded) {
-    if (region.IsOwned()) OnCityEvent(region.Owner, region.Index);
+    if (region.IsOwned()) OnRegionWon(region.Owner, region.Index);
     if (oldOwner < 0 || !PlayerTable[oldOwner].AIStrategy) return;
-    OnCityEventNoKey(oldOwner);
+    OnRegionLost(oldOwner);
     if (!ceded && region.IsOwned() && region.Production + region.Science + region.Espionage > LeastWorthOfALoss)
-        AddWarStatEvent(oldOwner, region.Owner, RegionLostEvent);
+        AddWarStatEvent(oldOwner, region.Owner, RegionLost);
 }
 
 // Gives the old owner.

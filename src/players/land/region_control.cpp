@@ -109,7 +109,7 @@ void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now)
     const int owner = region.Owner;
     if (uint32_t newcomers = now & ~before & ~GetAllyMask(owner) & ~(1u << owner)) {
         ReportInvasion(region, std::countr_zero(newcomers));
-        OnRegionLost(owner, region.Index);
+        OnRegionInvaded(owner, region.Index);
     }
     if (uint32_t enemies = GetEnemyMask(owner); before & enemies && !(now & enemies)) {
         PostRegionEvent(owner, ScriptEventRegionLiberated, region.Index, owner);

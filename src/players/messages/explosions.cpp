@@ -125,16 +125,16 @@ struct Strike {
     }
 
     void CountWarStats(const Unit& unit) {
-        constexpr std::array<std::pair<AIWeaponCategory, int>, 5> ExplosionKinds{{{TacticalCategory, 0},
-                                                                                  {StrategicCategory, 1},
-                                                                                  {ChemicalCategory, 2},
-                                                                                  {BiologicalCategory, 3},
-                                                                                  {ConventionalCategory, 4}}};
+        constexpr std::pair<AIWeaponCategory, WarEvent> Hits[] = {{TacticalCategory, TacticalHit},
+                                                                  {StrategicCategory, StrategicHit},
+                                                                  {ChemicalCategory, ChemicalHit},
+                                                                  {BiologicalCategory, BiologicalHit},
+                                                                  {ConventionalCategory, ConventionalHit}};
         if (!missile || unit.Owner < 0) return;
-        for (auto [category, kind] : ExplosionKinds) {
-            if (countedCategories >> kind & 1 || !IsInAICategory(*missile, category)) continue;
-            countedCategories |= 1u << kind;
-            AddWarStatEvent(unit.Owner, owner, kind);
+        for (auto [category, hit] : Hits) {
+            if (countedCategories >> hit & 1 || !IsInAICategory(*missile, category)) continue;
+            countedCategories |= 1u << hit;
+            AddWarStatEvent(unit.Owner, owner, hit);
         }
     }
 
@@ -158,7 +158,7 @@ struct Strike {
                 if (target == &unit && type && type->Kilotons > HeavyKilotons && IsWorthReporting(killed))
                     PlayerTable[owner].b_c[victim]++;
                 if (target == &unit && missile && IsInAICategory(*missile, StrategicCategory))
-                    AddWarStatEvent(victim, owner, 5);
+                    AddWarStatEvent(victim, owner, StrategicHitOnCity);
             }
             const int32_t people = PlayerTable[victim].ReferencePopulation;
             if (people > 0) {
@@ -195,9 +195,9 @@ struct Strike {
         if (victim != owner && IsLoadedLauncher(unit)) PlayerTable[owner].Stats.achievementCounts[3]++;
         Happened.unitKilled(facts, unit);
         if (victim < 0 || !unit.Type->AttackIfDestroyed) return;
-        AddWarStatEvent(victim, owner, 6);
+        AddWarStatEvent(victim, owner, KeyUnitLost);
         if (missile && (IsInAICategory(*missile, StrategicCategory) || IsInAICategory(*missile, TacticalCategory)))
-            AddWarStatEvent(victim, owner, 7);
+            AddWarStatEvent(victim, owner, KeyUnitTargeted);
     }
 
     // Everybody sees the cloud. What it did to a city is news of its own.

@@ -43,9 +43,9 @@ void AnswerIncomingMissile(const Unit& missile, int player) {
     const UnitOrder& order = missile.CurrentOrder.front();
     if (order.kind != otAttack || GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != player) return;
     bool strategic = IsInAICategory(type, StrategicCategory);
-    if (strategic) AddWarStatEvent(player, missile.Owner, 8);
+    if (strategic) AddWarStatEvent(player, missile.Owner, StrategicMissileSeen);
     if ((strategic || IsInAICategory(type, TacticalCategory)) && order.target && order.target->Type->AttackIfDestroyed)
-        AddWarStatEvent(player, missile.Owner, 7);
+        AddWarStatEvent(player, missile.Owner, KeyUnitTargeted);
     AnswerNuclearStrike(player, missile.Owner, order.point, order.target);
 }
 

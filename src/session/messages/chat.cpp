@@ -77,7 +77,7 @@ bool MayRead(const NetPeer& reader, const NetPeer& sender, const ChatLine& line)
         case ChatToSpectators:
             return reader.slot == -1;
         case PrivateChat:
-            return reader.slot == line.target;
+            return sender.slot != -1 && reader.slot == line.target;
         default:
             return true;
     }

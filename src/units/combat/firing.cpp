@@ -297,7 +297,8 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidat
         if (checkEngageRange && type.MaxAutoEngageRange < distance) continue;
         const MissileList* given = FindNewWeapons(order, *guest);
         const bool armed = std::ranges::any_of(given ? *given : guest->Missiles, [&](const MissileLoadEntry& entry) {
-            return entry.Count > 0 && (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
+            return entry.Count > 0 && IsMissileTypeAllowed(*entry.type) &&
+                   (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
         });
         if (!armed) continue;
         seen->MarkUnitType(&type);

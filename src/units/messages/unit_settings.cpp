@@ -59,7 +59,10 @@ void WishPatrolPoint::Answer(const MessageSender&) {
 
 void SetAutoFlags::Apply() {
     const Unit* before = GetPatrolBase(*unit, unit->Host);
-    unit->AutoFlags = unit->RequestedAutoFlags = flags;
+    // Of what has been switched since the request nothing is taken back: the next click sends all of them.
+    const int changed = unit->AutoFlags ^ flags;
+    unit->RequestedAutoFlags = uint8_t((unit->RequestedAutoFlags & ~changed) | (flags & changed));
+    unit->AutoFlags = flags;
     KeepPatrolInPlace(*unit, before, GetPatrolBase(*unit, unit->Host));
 }
 void SetAutoFlags::Answer(const MessageSender&) {

@@ -246,7 +246,7 @@ class UnitAttackStep : AttackStep {
         const GlobePoint& place = GetKnownPosition(unit, target);
         if (ArePointsNearlyEqual(place, order.point)) return;
         // Seen again after a while: the other worlds may have turned a moment sooner.
-        if (flies && AngularDistance(place.vector, order.point.vector) > 2 * GetDistancePerTime(target, dt))
+        if (flies && AngularDistance(place.vector, order.point.vector) > 2 * GetSpeed(target) * dt * RadiansPerKm)
             AnnounceRoute(unit);
         order.point = place;
         constexpr int64_t aimsAgainAfter = 120;

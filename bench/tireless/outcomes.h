@@ -20,7 +20,7 @@
 struct Promise {
     std::string how{};
     uint32_t unit = 0, target = 0, subject = 0;
-    int kind = otNone;
+    OrderKind kind = otNone;
     const UnitType* type = nullptr;     // its form
     GlobePoint point{}, destination{};  // of a landing both differ
     int64_t given = 0, announced = -1, ended = -1;
@@ -277,8 +277,9 @@ class Outcomes {
             case otStateUp:
             case otStateDown:
                 return unit.Type == promise.type ? "is in the same form" : "";
+            default:
+                return "";
         }
-        return "";
     }
 
     // ---- What nobody ordered ----

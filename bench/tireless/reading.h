@@ -131,6 +131,7 @@ inline std::string NameOf(const Unit& unit) {
 inline const char* const OrderNames[] = {"move", "attack",   "follow",   "launch",        "up",
                                          "down", "traverse", "relocate", "patrol",        "redirect",
                                          "wait", "board",    "prepare",  "self-destruct", "none"};
+static_assert(std::size(OrderNames) == otNone + 1);
 
 // With what it is doing.
 inline std::string Describe(const Unit& unit) {

@@ -168,6 +168,14 @@ class OrderPath {
                 return DrawLaunch(*order);
             case otBoard:
                 return DrawBoarding(*order);
+            case otStateUp:
+            case otStateDown:
+            case otTraverse:
+            case otWait:
+            case otChangeAttackState:
+            case otSelfDestruct:
+            case otNone:
+                return;
         }
     }
 

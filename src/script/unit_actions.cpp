@@ -121,8 +121,8 @@ void OrderAttack(Unit& attacker, Unit& target) {
     GiveOrder(attacker,
               InitUnitOrder(otAttack, known.ghost ? GetSeenPosition(target, known) : target.Position, &target), false);
     OrderList change;
-    const int kind = GetStateSwitchOrder(*attacker.Type, AttackShift);
-    if (kind != NoStateSwitch && !HasOrderOfKind(attacker, kind)) {
+    const OrderKind kind = GetStateSwitchOrder(*attacker.Type, AttackShift);
+    if (kind != otNone && !HasOrderOfKind(attacker, kind)) {
         change.push_back(InitUnitOrder(kind, attacker.Position));
         change.back().compl_ = GetStateSwitchTime(*attacker.Type, kind);
     }

@@ -72,7 +72,7 @@ void BuildAttackOrders(Unit& attacker, bool rebuildWarhead) {
 // The unit takes the form in which it fights, before its first order of a kind.
 void AddWarStateOrder(Unit& unit, OrderKind before) {
     OrderList& orders = unit.WarPlanState->PlannedOrders;
-    const int kind = GetStateSwitchOrder(*unit.Type, AttackShift);
+    const OrderKind kind = GetStateSwitchOrder(*unit.Type, AttackShift);
     const auto place = std::ranges::find(orders, before, &UnitOrder::kind);
     if (kind == otNone || place == orders.end() || HasOrderOfKind(orders, kind)) return;
     orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);

@@ -67,7 +67,7 @@ void ShowForces() {
 
 // What units are about to do, drawn along their ways.
 void ShowOrders() {
-    const auto give = [](Unit& unit, std::initializer_list<std::pair<int, GlobePoint>> orders, int options = 0) {
+    const auto give = [](Unit& unit, std::initializer_list<std::pair<OrderKind, GlobePoint>> orders, int options = 0) {
         for (const auto& [kind, place] : orders) unit.CurrentOrder.push_back(InitUnitOrder(kind, place));
         for (UnitOrder& order : unit.CurrentOrder) order.opt = uint8_t(options);
         unit.Selected = true;

@@ -115,7 +115,7 @@ TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
 TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
     Stock(LocalPlayer, "TacticalMissile", 10);
     Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 100, 0));
-    auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, int(otAttack), &UnitOrder::kind); };
+    auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, otAttack, &UnitOrder::kind); };
     for (int targets : {1, 2}) {
         UnitOrder attack = InitUnitOrder(otAttack, CityNamed(targets == 1 ? "Paris" : "Moscow").Position);
         attack.opt = OrderExact | OrderJoinsAttacks;
@@ -134,7 +134,7 @@ TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
         GiveOrder(gun, attack, true);
     }
     Play(400);
-    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, int(otAttack), &UnitOrder::kind), 2);
+    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, otAttack, &UnitOrder::kind), 2);
     EXPECT_LT(DistanceKmToLocation(gun, first.Position), 91);
 }
 

@@ -6,7 +6,7 @@ using testing::IsEmpty;
 
 class Orders : public UnitWorld {
   protected:
-    static UnitOrder Make(int kind, uint8_t opt = 0, Unit* target = nullptr) {
+    static UnitOrder Make(OrderKind kind, uint8_t opt = 0, Unit* target = nullptr) {
         UnitOrder order = InitUnitOrder(kind, GlobePoint(0.4f, 0.4f), target);
         order.opt = opt;
         return order;

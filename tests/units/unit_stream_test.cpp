@@ -19,7 +19,7 @@ TEST_F(UnitStreams, AnOrderTakesOnlyTheFieldsThatItNeeds) {
     Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
     world.tick = 1000;
     struct {
-        int kind;
+        OrderKind kind;
         uint8_t options, config, hostedType;
         float height;
         Unit* target;

@@ -60,8 +60,8 @@ class Engagement {
     bool approaching = false;
 
     void Run() {
-        const int stateSwitch = GetStateSwitchOrder(*m_attacker.Type, AttackShift);
-        const bool mustSwitch = stateSwitch != NoStateSwitch && FindPreferredConfig(m_attacker);
+        const OrderKind stateSwitch = GetStateSwitchOrder(*m_attacker.Type, AttackShift);
+        const bool mustSwitch = stateSwitch != otNone && FindPreferredConfig(m_attacker);
         ordered = mustSwitch && GetReady(stateSwitch);
         if (!CompareTargets()) return;
         if (CanReachWeaponStockpile(m_attacker)) LoadWeapons();
@@ -77,14 +77,14 @@ class Engagement {
         if (m_plan.SpecificTarget == &m_target && IsSeenBy(m_plan.Player, m_target) &&
             !IsPriorityTarget(*m_plan.Strategy, &m_target))
             m_plan.SpecificTarget = nullptr;
-        if (stateSwitch != NoStateSwitch && HasOrderOfKind(m_attacker, stateSwitch)) return;
+        if (stateSwitch != otNone && HasOrderOfKind(m_attacker, stateSwitch)) return;
         GiveOrder(m_attacker, MakeAttackOrder(known), true);
         ordered = true;
     }
 
   private:
     // Not before the weapons will be ready too.
-    bool GetReady(int stateSwitch) {
+    bool GetReady(OrderKind stateSwitch) {
         if (HasOrderOfKind(m_attacker, stateSwitch) ||
             GetStateSwitchTime(*m_attacker.Type, stateSwitch) < GetCostlyWeaponWait(m_attacker, &m_target))
             return false;

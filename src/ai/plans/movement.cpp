@@ -99,7 +99,7 @@ void GoForUnit(AIPlan& plan, Unit& leader, uint32_t uid) {
     }
     if (HasOrderOfKind(leader, otAttack, target)) return;
     plan.Region = RegionIndexOf(leader);
-    if (const int stateSwitch = GetStateSwitchOrder(*leader.Type, AttackShift); stateSwitch != NoStateSwitch)
+    if (const OrderKind stateSwitch = GetStateSwitchOrder(*leader.Type, AttackShift); stateSwitch != otNone)
         OrderStateSwitch(leader, stateSwitch);
     else
         GiveOrder(leader, InitUnitOrder(otAttack, target->Position, target), true);
@@ -307,8 +307,8 @@ void SettleMembers(AIPlan& plan) {
         if (member->CurrentOrder.empty() && !member->AISuspended)
             OrderStateSwitch(*member, GetStateSwitchOrder(*member->Type, RetreatShift));
 
-    const bool standsExposed = leader.CurrentOrder.empty() && !leader.AISuspended &&
-                               GetStateSwitchOrder(*leader.Type, RetreatShift) == NoStateSwitch;
+    const bool standsExposed =
+        leader.CurrentOrder.empty() && !leader.AISuspended && GetStateSwitchOrder(*leader.Type, RetreatShift) == otNone;
     if (!standsExposed || GetGameDifficulty() <= EasyDifficulty || plan.SpecificDestination ||
         !MovesByItself(*leader.Type))
         return;
@@ -320,8 +320,7 @@ void UpdateMemberModes(AIPlan& plan, const RegionFlags& fronts) {
     for (Unit* member : plan.Members) {
         if (!member->Type->SituationShifts || !IsOperational(*member) || member->AISuspended) continue;
         if (ExpectsFight(*member, fronts)) {
-            if (GetStateSwitchOrder(*member->Type, AttackShift) == ToLowStateOrder)
-                OrderStateSwitch(*member, ToLowStateOrder);
+            if (GetStateSwitchOrder(*member->Type, AttackShift) == otStateDown) OrderStateSwitch(*member, otStateDown);
         } else if (IsTravelling(*member)) {
             OrderStateSwitch(*member, GetStateSwitchOrder(*member->Type, FastMoveShift));
         }

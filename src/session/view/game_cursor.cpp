@@ -212,6 +212,13 @@ int DescribePreview(const OrderPreview& preview, bool several) {
                                       ? EstimateRendezvousTicks(*order.target, unit, preview.route)
                                       : EstimateRendezvousTicks(unit, *order.target, preview.route));
             return CursorReturn;
+        case otTraverse:
+        case otLaunchAircraftModDestination:
+        case otWait:
+        case otChangeAttackState:
+        case otSelfDestruct:
+        case otNone:
+            break;
     }
     return CursorStandard;
 }

@@ -220,7 +220,7 @@ void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         if (refusal.empty()) refusal = reason;
     }
     if (orders.empty() || !reason.empty()) return;
-    const int kind = orders.front().kind;
+    const OrderKind kind = orders.front().kind;
     if (IsShiftDown() && !(orders.front().opt & OrderUnitTravels)) orders.front().opt |= OrderQueued;
     GiveOrderToUnitOrHost(unit, orders, true);
     AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, given.empty() ? nullptr : &unit);
@@ -277,7 +277,7 @@ std::optional<GlobePoint> QueueMove(const Unit& unit, UnitOrder& order) {
     return waypoint ? std::optional(waypoint->point) : std::nullopt;
 }
 
-void StartPatrol(Unit& unit, const GlobePoint& start, int kind) {
+void StartPatrol(Unit& unit, const GlobePoint& start, OrderKind kind) {
     RequestPatrolPoints(unit, &start);
     CancelOrders(unit, true);
     UnitOrder order = kind == otGoto ? InitMoveOrder(start) : MakeRedeployOrder(unit, unit.Position, {start});
@@ -330,6 +330,8 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
             return CountLaunchUsage(order);
+        default:
+            return;
     }
 }
 

@@ -12,8 +12,8 @@
 
 struct Unit;
 
-// The numbers are stored and sent; scripts name the kinds by these names.
-enum OrderKind : int32_t {
+// The numbers are stored and sent; scripts name the kinds by these names. docs/architecture.md tells how to add one.
+enum OrderKind : int16_t {
     otGoto = 0,
     otAttack = 1,
     otFollow = 2,
@@ -28,7 +28,7 @@ enum OrderKind : int32_t {
     otBoard = 11,
     otChangeAttackState = 12,
     otSelfDestruct = 13,
-    otNone = 14,  // what look-ups of a needed state switch give when none is needed
+    otNone,  // their number, and what look-ups of a needed change of form give when none is needed
 };
 
 // Bits of UnitOrder::opt. Some mean several things, by the kind of the order.
@@ -82,7 +82,7 @@ enum OrdersEnd : uint8_t {
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What
 // each tick asks of every order stands in front.
 struct UnitOrder {
-    int32_t kind = otGoto;
+    OrderKind kind = otGoto;
     GlobePoint point;
     uint8_t opt = 0;         // OrderOption bits
     bool automatic = false;  // "auto": given by the unit's own reactions
@@ -123,7 +123,7 @@ class OrderList : private PooledList<UnitOrder> {
     }
 
     // Those that have left may still count, until the list is empty.
-    bool MayHold(int kind) const { return !empty() && m_content.kinds >> kind & 1; }
+    bool MayHold(OrderKind kind) const { return !empty() && m_content.kinds >> kind & 1; }
     bool MayNameUnits() const { return !empty() && m_content.mayNameUnits; }
     // True when each order is of one of these kinds.
     bool HoldsOnly(const std::array<bool, otNone>& kinds) const {

@@ -503,7 +503,7 @@ static bool StaysAsItIs(const Unit& unit) {
     const UnitType& type = *unit.Type;
     const bool mayChange = type.LowState || type.HighState || GetDisassembleTime(type, unit.Owner) > 0;
     return !mayChange || std::ranges::none_of(std::array{otStateUp, otStateDown, otDisassemble},
-                                              [&](int kind) { return HasOrderOfKind(unit, kind); });
+                                              [&](OrderKind kind) { return HasOrderOfKind(unit, kind); });
 }
 
 void CountAsTarget(Unit& target) {

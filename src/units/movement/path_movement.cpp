@@ -149,9 +149,9 @@ void FollowMedium(Unit& unit) {
     const UnitMedium before = unit.Medium;
     unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     if (!InHeadWorld()) return;
-    int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
-    if (change != NoStateSwitch)
-        unit.NotifyFlags |= change == ToLowStateOrder ? NotifyStateDown : NotifyStateUp;
+    const OrderKind change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : otNone;
+    if (change != otNone)
+        unit.NotifyFlags |= change == otStateDown ? NotifyStateDown : NotifyStateUp;
     else if (before != unit.Medium)
         ResetContacts(unit);
 }

@@ -74,8 +74,8 @@ class AttackStep {
     void TakeAttackForm() {
         Stop();
         if (!decides) return;
-        const int change = GetStateSwitchOrder(*unit.Type, AttackShift);
-        unit.NotifyFlags |= change == ToHighStateOrder ? NotifyStateUp : NotifyStateDown;
+        const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        unit.NotifyFlags |= change == otStateUp ? NotifyStateUp : NotifyStateDown;
     }
 
     void TurnLauncher() {

@@ -40,8 +40,8 @@ struct FormWalk {
     UnitType* type;
     int player;
 
-    UnitType* After(int kind) const { return kind == otStateUp ? type->HighState : type->LowState; }
-    bool Follow(int kind) {
+    UnitType* After(OrderKind kind) const { return kind == otStateUp ? type->HighState : type->LowState; }
+    bool Follow(OrderKind kind) {
         UnitType* next = After(kind);
         if (next) type = next;
         return next;
@@ -134,7 +134,15 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
             case otLaunchAircraft:
                 possible = !order->subject || order->subject->Owner == unit.Owner;
                 break;
-            default:
+            case otGoto:
+            case otAttack:
+            case otFollow:
+            case otTraverse:
+            case otPatrolPoint:
+            case otLaunchAircraftModDestination:
+            case otWait:
+            case otChangeAttackState:
+            case otNone:
                 break;
         }
         order = possible ? std::next(order) : asked.erase(order);

@@ -32,7 +32,6 @@ class Schedule {
 
     // The tick at which the order will be done, after those added before.
     int64_t Add(const UnitOrder& order) {
-        if (order.kind < 0 || order.kind >= otNone) return m_now;
         int64_t& clock = m_clocks[size_t(order.kind)];
         switch (order.kind) {
             case otAttack:
@@ -63,6 +62,12 @@ class Schedule {
             case otChangeAttackState:
                 if (HasAttackOnMove(*m_unit.Type, m_unit.Owner)) break;
                 clock += WholeTicks(order.opt & OrderUnitTravels ? order.compl_ : AttackDelay() - order.compl_);
+                break;
+            case otFollow:
+            case otTraverse:
+            case otPatrolPoint:
+            case otLaunchAircraftModDestination:
+            case otNone:
                 break;
         }
         return clock;
@@ -233,6 +238,11 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
             return state(variant ? StandDownText : PrepareText);
         case otSelfDestruct:
             return state(variant ? DisbandText : SelfDestructText);
+        case otTraverse:
+        case otPatrolPoint:
+        case otLaunchAircraftModDestination:
+        case otNone:
+            break;
     }
     return "";
 }

@@ -92,7 +92,7 @@ UnitOrder ReadOrderText(Parser& reader) {
     reader.ExpectKeyword("uo");
     const int64_t kind = reader.ReadInt();
     if (kind < 0 || kind >= otNone) ReportParseError(reader, "There is no order %lld\n", static_cast<long long>(kind));
-    order.kind = kind < 0 || kind >= otNone ? otGoto : int32_t(kind);
+    order.kind = kind < 0 || kind >= otNone ? otGoto : OrderKind(kind);
     reader.ExpectKeyword("pos");
     order.point.SetFromVector(ReadVector(reader));
     order.point.height = reader.ReadFloat();

@@ -65,7 +65,9 @@ class OrderGiving {
                 orders = CloneOrderChain(given);
                 if (!request) unit.LastAttacked.clear();
                 return;
-            default:
+            case otTraverse:
+            case otLaunchAircraftModDestination:
+            case otNone:
                 return;
         }
     }
@@ -73,10 +75,10 @@ class OrderGiving {
   private:
     using Place = OrderList::iterator;
 
-    void Remove(std::initializer_list<int> kinds) {
+    void Remove(std::initializer_list<OrderKind> kinds) {
         orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
     }
-    void RemoveTravels(int kind) {
+    void RemoveTravels(OrderKind kind) {
         orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && (other.opt & TravelOptions); });
     }
     void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
@@ -105,14 +107,14 @@ class OrderGiving {
     // True when there was such a change to make.
     bool InsertWithMoveSwitch(Place place) {
         const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
-        int change = MovesByItself(type) ? int(NoStateSwitch) : GetAutoOnMoveOrder(type);
-        if (change != NoStateSwitch) {
+        const OrderKind change = MovesByItself(type) ? otNone : GetAutoOnMoveOrder(type);
+        if (change != otNone) {
             UnitOrder stateOrder = InitUnitOrder(change, unit.Position);
             stateOrder.compl_ = GetStateSwitchTime(type, change);
             orders.insert(place, stateOrder);
         }
         Insert(place);
-        return change != NoStateSwitch;
+        return change != otNone;
     }
 
     void GiveMove() {
@@ -131,7 +133,7 @@ class OrderGiving {
             }
             if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
             const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
-            bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != NoStateSwitch;
+            bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != otNone;
             InsertWithMoveSwitch(&type == unit.Type || switches ? orders.begin() : BeforeAutomatic(true));
         }
         StopFollowerAttacks(unit, request);
@@ -147,9 +149,9 @@ class OrderGiving {
             return;
         }
         Remove({otAttack});
-        int change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);
         Place place = orders.begin();
-        if (change != NoStateSwitch) {
+        if (change != otNone) {
             Place switchOrder = std::ranges::find(orders, change, &UnitOrder::kind);
             if (switchOrder != orders.end()) place = std::next(switchOrder);
         }
@@ -327,8 +329,10 @@ void CancelOrders(Unit& unit, bool request) {
 
 void RequestStopKeepingFollow(Unit& unit) { RequestStop(unit, true); }
 
-void RequestOrderRemoval(Unit& unit, int kind) {
-    if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
+void RequestOrderRemoval(Unit& unit, OrderKind kind) {
+    if (DefersUnitCommands())
+        return AddDeferredCommand(
+            {.unit = &unit, .orders = {}, .code = DeferredUnitCommand::RemoveOrders, .kind = kind});
     if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
     const AIHold thinkers{AIHold::ForReading};
     OrderList left = GetLatestOrders(unit);
@@ -336,7 +340,7 @@ void RequestOrderRemoval(Unit& unit, int kind) {
     RequestUnitOrder(unit, left, false);
 }
 
-bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target) {
+bool RemoveOrdersOfKind(Unit& unit, OrderKind kind, const Unit* target) {
     return unit.CurrentOrder.remove_if(
         [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
 }

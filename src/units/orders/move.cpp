@@ -180,7 +180,7 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     }
     if (InHeadWorld()) {
         if (MustFlyHome(unit)) return true;
-        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == ToHighStateOrder)
+        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp)
             unit.NotifyFlags |= NotifyStateUp;
     }
     UseRoute(unit);

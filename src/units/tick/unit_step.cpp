@@ -67,9 +67,9 @@ class FuelOfStep {
 
 constexpr int32_t FormRequests = NotifyStateDown | NotifyStateUp;
 
-void RequestStateOrder(Unit& unit, int order) {
-    if (order == ToLowStateOrder) unit.NotifyFlags |= NotifyStateDown;
-    if (order == ToHighStateOrder) unit.NotifyFlags |= NotifyStateUp;
+void RequestStateOrder(Unit& unit, OrderKind change) {
+    if (change == otStateDown) unit.NotifyFlags |= NotifyStateDown;
+    if (change == otStateUp) unit.NotifyFlags |= NotifyStateUp;
 }
 
 // Near enough to a target for taking it: changes of form needn't wait until the unit has arrived.
@@ -106,7 +106,7 @@ class OrderWalk {
     bool RunDisassemble(UnitOrder& order);
     bool RunChangeAttackState(UnitOrder& order);
 
-    void HoldBackAllBut(int kind) {
+    void HoldBackAllBut(OrderKind kind) {
         for (int other = 0; other < otNone; other++)
             if (other != kind) heldBack[other] = true;
     }
@@ -196,7 +196,8 @@ bool OrderWalk::RunOrder(OrderPosition order) {
         case otSelfDestruct:
             done = StepSelfDestruct(unit, *order, dt);
             break;
-        default:
+        case otTraverse:
+        case otNone:
             break;
     }
     HoldBackStateOrders();

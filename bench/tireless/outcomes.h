@@ -80,7 +80,7 @@ class Outcomes {
             if (order.kind == otAttack)
                 m_attacks.push_back({unit->UID, GetUnitUIDOrZero(order.target), order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
-            if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
+            if (order.kind == otLaunchAircraft && (order.opt.landingPoint || order.opt.nested)) continue;
             m_promises.push_back({.how = click.how,
                                   .unit = unit->UID,
                                   .target = GetUnitUIDOrZero(order.target),

@@ -50,8 +50,8 @@ UnitOrder MakeStrikeOrder(const Unit& attacker, const PlanAssignment& strike, bo
     UnitOrder order =
         own ? InitUnitOrder(otAttack, place, strike.target) : InitTargetOrder(place, strike.shooter, strike.target);
     order.wp = own;
-    if (!own) order.opt |= OrderBeyondReturnRange;
-    if (rebuildWarhead) order.opt |= OrderRebuildsMissile;
+    order.opt.beyondReturnRange = !own;
+    order.opt.rebuildsMissile = rebuildWarhead;
     if (strike.config) order.ConfigID = uint8_t(GetWeaponConfigNumber(*strike.shooter->Type, strike.config));
     return order;
 }

@@ -118,7 +118,7 @@ TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
     auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, otAttack, &UnitOrder::kind); };
     for (int targets : {1, 2}) {
         UnitOrder attack = InitUnitOrder(otAttack, CityNamed(targets == 1 ? "Paris" : "Moscow").Position);
-        attack.opt = OrderExact | OrderJoinsAttacks;
+        attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(truck, attack, true);
         ASSERT_TRUE(Play([&] { return countTargets() == targets; }, 100));
     }
@@ -130,7 +130,7 @@ TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
     Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 90, 0));
     for (Unit* target : {first.CityUnit[0], CityNamed("London").CityUnit[0]}) {
         UnitOrder attack = InitUnitOrder(otAttack, target->Position, target);
-        attack.opt = OrderExact | OrderJoinsAttacks;
+        attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(gun, attack, true);
     }
     Play(400);

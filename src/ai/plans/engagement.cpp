@@ -140,10 +140,10 @@ class Engagement {
         const UnitType& type = *m_attacker.Type;
         UnitOrder attack = InitUnitOrder(otAttack, known, &m_target);
         if (m_attacker.Host || type.HostingSlotCount > 0 || IsSeenBy(m_attacker.Owner, m_target))
-            attack.opt |= OrderExact;
+            attack.opt.once = true;
         if (std::ssize(m_plan.AttackTargets) >= m_plan.Composition->MaxTargets || IsFlyingClass(type.UnitClass))
-            attack.opt |= OrderReplacesAttacks;
-        if (m_plan.Composition->ChangePositionAfterAttack) attack.opt |= OrderRetreatsAfter;
+            attack.opt.replacesAttacks = true;
+        attack.opt.retreatsAfter = m_plan.Composition->ChangePositionAfterAttack;
         const int32_t config = GetWeaponConfigNumber(m_weapon.type ? *m_weapon.type : type, m_weapon.config);
         if (config > 0 && config <= UINT8_MAX) {
             attack.ConfigID = static_cast<uint8_t>(config);

@@ -18,7 +18,7 @@
 
 static void OrderStateChange(Unit& unit, OrderKind kind) {
     UnitOrder order = InitUnitOrder(kind, unit.Position);
-    if (IsCtrlDown()) order.opt |= OrderQueued;
+    if (IsCtrlDown()) order.opt.queued = true;
     GiveOrder(unit, order, true);
     ShowUnitResponse(unit, kind == otStateUp ? StateUpResponse : StateDownResponse, true);
 }

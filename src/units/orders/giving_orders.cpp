@@ -25,7 +25,11 @@ void Notify(Unit& unit, int32_t flags) {
     if (InHeadWorld()) unit.NotifyFlags |= flags;
 }
 
-constexpr uint8_t TravelOptions = OrderUnitTravels | OrderOtherTravels;
+// A landing, or a meeting that one of the two goes to.
+bool Travels(const UnitOrder& order) {
+    const OrderOptions& opt = order.opt;
+    return opt.unitTravels || opt.otherTravels || opt.leadsLanding || opt.landingPoint;
+}
 
 // Gives one chain of orders to a unit: into its list, or into the one that a request asks for.
 class OrderGiving {
@@ -79,7 +83,7 @@ class OrderGiving {
         orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
     }
     void RemoveTravels(OrderKind kind) {
-        orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && (other.opt & TravelOptions); });
+        orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && Travels(other); });
     }
     void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
     Place BeforeAutomatic(bool orFollow) {
@@ -94,7 +98,7 @@ class OrderGiving {
     void DropNeedlessStateOrders() {
         const UnitType* type = unit.Type;
         orders.remove_if([&](const UnitOrder& other) {
-            if (other.kind == otChangeAttackState) return !(other.opt & OrderUnitTravels);
+            if (other.kind == otChangeAttackState) return !other.opt.standsDown;
             if (other.kind != otStateUp && other.kind != otStateDown) return false;
             const UnitType* next = other.kind == otStateUp ? type->HighState : type->LowState;
             bool helps = !MovesByItself(*type) || (next && MovesByItself(*next));
@@ -121,8 +125,8 @@ class OrderGiving {
         Remove({otDisassemble, otAttack});
         DropNeedlessStateOrders();
         if (order.target) Remove({otPatrolPoint});
-        if (order.opt & OrderQueued) {
-            InsertWithMoveSwitch(order.opt & OrderExact ? orders.begin() : BeforeAutomatic(true));
+        if (order.opt.queued) {
+            InsertWithMoveSwitch(order.opt.exactly ? orders.begin() : BeforeAutomatic(true));
         } else {
             Remove({otGoto});
             if (unit.Type->UnitClass == GroundClass) {
@@ -131,7 +135,7 @@ class OrderGiving {
                 RemoveTravels(otBoard);
                 RemoveTravels(otLaunchAircraft);
             }
-            if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+            if (!order.opt.keepsPatrol) DropPatrol();
             const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
             bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != otNone;
             InsertWithMoveSwitch(&type == unit.Type || switches ? orders.begin() : BeforeAutomatic(true));
@@ -185,7 +189,7 @@ class OrderGiving {
     }
 
     void GiveLaunch() {
-        if (order.opt & TravelOptions) {
+        if (Travels(order)) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
         }
@@ -199,13 +203,13 @@ class OrderGiving {
 
     void GiveRedeployment() {
         Remove({otAttack, otBoard});
-        if (order.opt & OrderQueued) return Insert(BeforeAutomatic(false));
-        if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+        if (order.opt.queued) return Insert(BeforeAutomatic(false));
+        if (!order.opt.keepsPatrol) DropPatrol();
         orders = CloneOrderChain(given);
     }
 
     void GiveBoarding() {
-        if (order.opt & TravelOptions) {
+        if (Travels(order)) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
             Remove({otPatrolPoint});
@@ -262,7 +266,7 @@ OrderList OrdersAfterStop(const OrderList& orders, bool keepFollowing) {
     } else if (!orders.empty()) {
         const UnitOrder& first = orders.front();
         int subjectClass = first.subject ? first.subject->Type->UnitClass : int(NoClass);
-        bool strike = first.kind == otLaunchAircraft && first.target && (first.opt & OrderExact) &&
+        bool strike = first.kind == otLaunchAircraft && first.target && first.opt.keepsStriking &&
                       subjectClass >= AirborneClass && subjectClass <= HighMissileClass;
         if (strike) left.assign(std::next(orders.begin()), orders.end());
     }
@@ -281,8 +285,8 @@ void RequestStop(Unit& unit, bool keepFollowing) {
 }  // namespace
 
 bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack) {
-    if (attack.opt & OrderJoinsAttacks) return true;
-    if (attack.opt & OrderReplacesAttacks) return false;
+    if (attack.opt.joinsAttacks) return true;
+    if (attack.opt.replacesAttacks) return false;
     bool any = false;
     for (const MissileLoadEntry& entry : unit.Missiles) {
         if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner) ||

@@ -45,7 +45,7 @@ void GiveStateOrder(Unit& unit, const UnitType& type, OrderKind kind) {
 
 void GiveCoolDownOrder(Unit& unit) {
     UnitOrder order = InitUnitOrder(otChangeAttackState, unit.Position);
-    order.opt = OrderUnitTravels;
+    order.opt.standsDown = true;
     order.automatic = true;
     order.compl_ = unit.AttackReadiness;
     GiveOrder(unit, order, false);
@@ -96,7 +96,7 @@ void HeadStep::Begin() {
     for (const UnitOrder& order : unit.CurrentOrder) {
         bool counts = order.kind == otGoto || order.kind == otAttack || order.kind == otDisassemble ||
                       order.kind == otPatrolPoint || order.kind == otBoard ||
-                      (order.kind == otLaunchAircraft && (order.opt & OrderUnitTravels));
+                      (order.kind == otLaunchAircraft && order.opt.leadsLanding);
         if (!counts) continue;
         mainKind = order.kind;
         break;
@@ -122,7 +122,7 @@ void HeadStep::LaunchFollowUp() {
     Unit* guest = FindHostedUnitOfType(unit, *type, true);
     if (!guest || !FindStrikeCapableType(*guest, target, point, {})) return;
     UnitOrder order = InitTargetOrder(point, guest, target);
-    order.opt = OrderExact;
+    order.opt.keepsStriking = true;
     GiveOrder(unit, order, false);
     unit.NotifyFlags |= NotifyOrders;
 }

@@ -181,7 +181,7 @@ bool OrderWalk::RunOrder(OrderPosition order) {
             heldBack[otGoto] = true;
             break;
         case otLaunchAircraftModDestination:
-            done = !(order->opt & OrderQueued);
+            done = !order->opt.awaitsLaunch;
             break;
         case otWait:
             done = StepWait(unit, *order, dt);
@@ -272,7 +272,7 @@ bool OrderWalk::RunAttack(OrderPosition order) {
         outcome.attackedUnit = isUnit ? order->target : nullptr;
     }
     outcome.attacked = true;
-    outcome.retreatsAfter = order->opt & OrderRetreatsAfter;
+    outcome.retreatsAfter = order->opt.retreatsAfter;
     if (!done) {
         HoldBackDuringAttack(*order, withinRange);
     } else if (decides) {
@@ -285,11 +285,11 @@ bool OrderWalk::RunAttack(OrderPosition order) {
 bool OrderWalk::RunLaunch(OrderPosition order) {
     Unit* guest = order->subject;
     if (!guest || !IsAlive(*guest) || guest->OnMap) return true;
-    if (order->opt & OrderLaunchWaypoint) return !ledLanding;
-    if (order->opt & OrderUnitTravels) ledLanding = true;
+    if (order->opt.landingPoint) return !ledLanding;
+    if (order->opt.leadsLanding) ledLanding = true;
     Unit* target = order->target;
     int guestClass = guest->Type->UnitClass;
-    bool strikes = (order->opt & OrderExact) &&
+    bool strikes = order->opt.keepsStriking &&
                    (guestClass == AirborneClass || guestClass == MissileClass || guestClass == HighMissileClass);
     GlobePoint point = order->point;
     UnitType* type = guest->Type;
@@ -346,7 +346,7 @@ bool OrderWalk::RunDisassemble(UnitOrder& order) {
 
 bool OrderWalk::RunChangeAttackState(UnitOrder& order) {
     bool done;
-    if (!(order.opt & OrderUnitTravels)) {
+    if (!order.opt.standsDown) {
         done = StepAttackReadiness(unit, dt, nullptr, true);
     } else {
         if (!LeadsWithAttack()) unit.AttackReadiness = std::max(0.0f, unit.AttackReadiness - dt);

@@ -6,8 +6,6 @@
 #include "ai/missions/distribution.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
-#include "rules/missiles/missile_type.h"
-#include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -15,6 +13,7 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/weapon_choice.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
@@ -117,9 +116,7 @@ StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
 
 // A treaty, or the first time without nuclear arms, keeps all that it could fire aboard.
 bool IsBanned(const PlanAssignment& strike) {
-    return std::ranges::none_of(GetWeapons(*strike.shooter, strike.config), [&](const MissileLoadEntry& entry) {
-        return IsMissileTypeAllowed(*entry.type) && CanBeUsedAgainstUnit(*entry.type, *strike.shooter, strike.target);
-    });
+    return AreWeaponsBanned(*strike.shooter, GetWeapons(*strike.shooter, strike.config), strike.target);
 }
 
 StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {

@@ -28,6 +28,21 @@ TEST_F(UnitsOnScreen, AUnitIsDrawnAndPickedWhereItStands) {
     }
 }
 
+// Those that stand close together make room for one another.
+TEST_F(UnitsOnScreen, AStepAsideLeadsNobodyAwayWhenThePlayerLooksFromAfarInBetween) {
+    constexpr float Close = 24, Far = 2;
+    std::vector<const Unit*> tanks;
+    for (int i = 0; i < 8; i++) tanks.push_back(&Put("Tank", 0, Place(12 + 0.1f * float(i), 40)));
+    for (const float zoom : {Close, Far, Close}) {
+        LookAt(Place(12, 40), zoom);
+        Draw(40);
+    }
+    for (const Unit* tank : tanks) {
+        EXPECT_TRUE(tank->DrawState.modelShown);
+        EXPECT_LT(tank->DrawState.place.DistanceTo(tank->Position) * KmPerRadian, 100);
+    }
+}
+
 TEST_F(UnitsOnScreen, AnEnemyShowsOnlyWhereThePlayerKnowsItToBe) {
     const GlobePoint seenAt = Place(5, 39), now = Place(18, 36);
     Pixels empty = Picture();

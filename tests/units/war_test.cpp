@@ -1,3 +1,4 @@
+#include "core/text/language.h"
 #include "core/text/parser.h"
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
@@ -118,10 +119,16 @@ TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUntilTheyMayDropThem) {
         WorldScope scope(world);
         ApplyVoteResult(VoteLengthenNoNukes, 1500);
     }
+    const auto takesOff = [&] { return !base.LaunchedHosted.empty(); };
     Attack(base, *CityNamed("Moscow").CityUnit[0]);
-    EXPECT_FALSE(Play([&] { return !base.LaunchedHosted.empty(); }, 1400));
+    EXPECT_FALSE(Play(takesOff, 700));
     EXPECT_NE(ExplainWait(base), "");
-    EXPECT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 1000));
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.MaxPlanRange = 4000;
+    Run(plan, PlayerAISubPlan::Restart);
+    EXPECT_FALSE(Play(takesOff, 700));
+    EXPECT_NE(ExplainWait(base), "");
+    EXPECT_TRUE(Play(takesOff, 1000));
 }
 
 // At sea a computer player's carrier can't change what all its fighters carry.
@@ -238,6 +245,20 @@ TEST_F(War, APersonsNationDeclaresNoWarByItself) {
     TheSpeedDial->speeds.fill(4);
     Play([] { return referenceWorld->tick > 6000; }, 6000);
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, visitor));
+}
+
+TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
+    LoadLanguageTables();
+    const Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", 100, 100));
+    const Unit& tank = Add("Tank", enemy, Near("Madrid", 130, 100));
+    ASSERT_TRUE(Play([&] { return Deciding(column).power < 4 && !headWorld->missiles.empty(); }, 1000));
+    Deciding(tank).power = 0;
+    auto isNamed = [] {
+        return std::ranges::any_of(
+            EventLog, [](const EventLogEntry& entry) { return entry.text.find("Destroyed by:") != std::string::npos; });
+    };
+    EXPECT_TRUE(RunUntil(isNamed, 100));
+    FreeLanguageTables();
 }
 
 // The leader stands and fires while the faster member still closes in.

@@ -256,7 +256,8 @@ std::string ExplainWait(const Unit& unit) {
     }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
-        return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
+        if (std::ranges::count(unit.Delays, exit, &WeaponDelay::key)) return GetUIString(ExitIsTakenText);
+        return IsKeptAboardByBan(*order.subject, order) ? GetUIString(WeaponsBannedText) : "";
     }
     if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
@@ -275,20 +276,13 @@ std::string ExplainWait(const Unit& unit) {
     if (CanFireLoadedWeaponAt(unit, target)) return "";
     if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart))
         return GetUIString(AircraftAwayText);
-    auto has = [&](const Unit& armed, bool allowed) {
-        return std::ranges::any_of(armed.Missiles, [&](const MissileLoadEntry& entry) {
-            return entry.Count > 0 && IsMissileTypeAllowed(*entry.type) == allowed &&
-                   CanBeUsedAgainstUnit(*entry.type, armed, target);
-        });
-    };
     // Guests who fight may still start; cargo stays aboard.
     auto isCargo = [&](const HostedEntry& guest) { return CanCarryType(*unit.Type, *guest.unit->Type); };
-    auto anyGuestHas = [&](bool allowed) {
-        return std::ranges::any_of(unit.Hosted, [&](const HostedEntry& guest) {
-            return !isCargo(guest) && has(*guest.unit, allowed) && mayStart(guest);
-        });
-    };
-    if ((has(unit, false) || anyGuestHas(false)) && !anyGuestHas(true)) return GetUIString(WeaponsBannedText);
+    auto isBanned = [&](const Unit& armed) { return AreWeaponsBanned(armed, armed.Missiles, target); };
+    bool isAnyoneBanned = isBanned(unit), mayAnyoneStart = false;
+    for (const HostedEntry& guest : unit.Hosted)
+        if (!isCargo(guest) && mayStart(guest)) (isBanned(*guest.unit) ? isAnyoneBanned : mayAnyoneStart) = true;
+    if (isAnyoneBanned && !mayAnyoneStart) return GetUIString(WeaponsBannedText);
     if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";
     return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely
 }

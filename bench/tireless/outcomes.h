@@ -270,7 +270,7 @@ class Outcomes {
                 if (!target->OnMap || !unit.OnMap) return "";  // somebody else was first
                 return "and " + GetDisplayName(*target) + " haven't met";
             case otFollow:
-                if (!target || !IsAlive(*target)) return "";
+                if (!target || !IsAlive(*target) || !target->OnMap) return "";  // gone aboard somebody
                 return flies || GetLeaderToFollow(unit) || HasOrderOfKind(unit, otBoard) || !unit.OnMap
                            ? ""
                            : "follows nobody";

@@ -7,6 +7,7 @@
 #include "core/ui_clock.h"
 #include "render/city_labels.h"
 #include "render/map_camera.h"
+#include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
@@ -95,15 +96,18 @@ void StepAside(Standing& standing, const MapStruct& map) {
     aside = wanted;
 }
 
-void FindCrowd(const WorldState& world) {
+// A model that fades into an icon makes no more steps: seen from so far away, each would lead into another country.
+void FindCrowd(const WorldState& world, const MapStruct& map) {
     Crowd.clear();
     Moved.clear();
     for (const FadingUnit& dying : world.fadingUnits)
         if (dying.unit->DrawState.aside != Vec2{}) Moved.push_back({dying.unit->Position, dying.unit->DrawState.aside});
     for (const UnitNode& node : world.units) {
         Unit& unit = *node.unit;
+        if (!unit.DrawState.modelShown) unit.DrawState.aside = {};
         if (!unit.DrawState.modelShown || !IsOnScreen(unit)) continue;
         if (unit.DrawState.aside != Vec2{}) Moved.push_back({unit.Position, unit.DrawState.aside});
+        if (IsTooSmallToDraw(unit, map)) continue;
         Crowd.push_back({&unit, BodyOf(unit), IsFlyingClass(unit.Type->UnitClass), MovesByItself(*unit.Type)});
     }
     std::ranges::sort(Crowd, {},
@@ -114,7 +118,7 @@ void FindCrowd(const WorldState& world) {
 
 void MakeElbowRoom(const WorldState& world, const MapStruct& map) {
     if (!UITickAdvanced) return;
-    FindCrowd(world);
+    FindCrowd(world, map);
     if (Crowd.empty()) return;
     const std::vector<Box> towns = GetTownPlaces(map);
     constexpr float Margin = -5;  // pixels

@@ -28,6 +28,21 @@ TEST_F(UnitsOnScreen, AUnitIsDrawnAndPickedWhereItStands) {
     }
 }
 
+// Those that stand close together make room for one another.
+TEST_F(UnitsOnScreen, AStepAsideLeadsNobodyAwayWhenThePlayerLooksFromAfarInBetween) {
+    constexpr float Close = 24, Far = 2;
+    std::vector<const Unit*> tanks;
+    for (int i = 0; i < 8; i++) tanks.push_back(&Put("Tank", 0, Place(12 + 0.1f * float(i), 40)));
+    for (const float zoom : {Close, Far, Close}) {
+        LookAt(Place(12, 40), zoom);
+        Draw(40);
+    }
+    for (const Unit* tank : tanks) {
+        EXPECT_TRUE(tank->DrawState.modelShown);
+        EXPECT_LT(tank->DrawState.place.DistanceTo(tank->Position) * KmPerRadian, 100);
+    }
+}
+
 TEST_F(UnitsOnScreen, AnEnemyShowsOnlyWhereThePlayerKnowsItToBe) {
     const GlobePoint seenAt = Place(5, 39), now = Place(18, 36);
     Pixels empty = Picture();
@@ -98,7 +113,7 @@ TEST_F(UnitsOnScreen, OnlyThePlayersOwnOrdersAreDrawn) {
     Unit& plane = Put("Bomber", 1, Place(4, 38));
     const Vec2 halfWay = OnScreen(Place(6, 38));
     Pixels idle = Picture();
-    for (int kind : {otGoto, otAttack, otDisassemble, otPatrolPoint}) {
+    for (OrderKind kind : {otGoto, otAttack, otDisassemble, otPatrolPoint}) {
         SCOPED_TRACE(kind);
         plane.CurrentOrder = {InitUnitOrder(kind, Place(8, 38))};
         plane.Owner = 1;

@@ -73,6 +73,17 @@ TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
     EXPECT_FALSE(Play([&] { return isAny(isAimedAtPasser); }, 300));
 }
 
+// Nobody is told whose it is.
+TEST_F(Treaties, ClearingAMineBeginsNoWar) {
+    Unit& mine = Add("SeaMine", neutral, AtSea(-60));
+    Unit& sweeper = Add("Destroyer", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Play([&] { return mine.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Attack(sweeper, mine);
+    ASSERT_TRUE(Play([&] { return !IsAlive(mine); }, 1000));
+    Play(60);
+    EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
+}
+
 // Neither those that have lost their base nor those that look around for targets.
 TEST_F(Treaties, WhoChoosesHisTargetHimselfAttacksOnlyEnemies) {
     constexpr uint8_t engagesFreely = 0x80;

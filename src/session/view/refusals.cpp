@@ -183,7 +183,7 @@ std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
 
 std::string ExplainClosedLand(const OrderList& launch) {
     for (const UnitOrder& step : launch) {
-        const bool isOnLand = step.subject && !(step.opt & OrderUnitTravels);
+        const bool isOnLand = step.subject && !step.opt.leadsLanding;
         if (const std::string closed = isOnLand ? ExplainClosedLand(*step.subject, step.point) : ""; !closed.empty())
             return closed;
     }
@@ -253,7 +253,7 @@ std::string ExplainWait(const Unit& unit) {
     const UnitOrder& order = unit.CurrentOrder.front();
     if (IsUnderway(unit)) {
         const bool notesIt = order.kind == otGoto || order.kind == otPatrolPoint;
-        return (notesIt ? order.opt & OrderWayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
+        return (notesIt ? order.opt.wayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
     }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));

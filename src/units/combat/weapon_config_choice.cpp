@@ -36,8 +36,7 @@ void SetWeaponConfig(Unit& unit, WeaponConfig* config, bool refill, bool redraw)
         if (!flies) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
         RefillWeapons(unit, false);
     }
-    if (!unit.MadeInHeadWorld) unit.RangeDisplays.reset();
-    if (redraw) RebuildRangeDisplays(unit);
+    if (redraw || unit.RangeDisplays) RebuildWeaponRangeDisplay(unit);
     if (unit.ContactSchedule) ResetContacts(unit);
 }
 

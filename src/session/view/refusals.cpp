@@ -7,6 +7,7 @@
 #include "core/text/tick_text.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -271,7 +272,8 @@ std::string ExplainWait(const Unit& unit) {
     if (isInRange && !FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
         return About(TooCloseText, unit);
     auto mayStart = [&](const HostedEntry& guest) {
-        return FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
+        return IsAvailableToPlayer(*guest.unit->Type, unit.Owner) &&
+               FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
     };
     if (CanFireLoadedWeaponAt(unit, target)) return "";
     if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart))

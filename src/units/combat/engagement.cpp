@@ -221,7 +221,10 @@ class Engagement {
     // Of those that have something to shoot at it, get there and come back.
     static Unit* ChooseInterceptor(const Unit& target, std::vector<Unit*> aircraft) {
         constexpr RangeQuestion conventional{.loadedOnly = true, .nuclear = false, .chemicalOrBiological = false};
-        std::erase_if(aircraft, [&](const Unit* one) { return EvaluateWeaponRange(*one, &target, conventional) < 0; });
+        std::erase_if(aircraft, [&](const Unit* one) {
+            return EvaluateWeaponRange(*one, &target, conventional) < 0 ||
+                   AreWeaponsBanned(*one, one->Missiles, &target);
+        });
         return ChooseBestAttacker(&target, aircraft, true, true);
     }
 

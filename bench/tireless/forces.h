@@ -59,7 +59,8 @@ class Forces {
             if (other != LocalPlayer && PlayerTable[other].Active) ChangeMoodOf(other, dice.Below(5));
         std::vector<std::pair<int, int>> fallen;
         for (int i = 0; i < (firstPeace ? 0 : 4); i++)
-            fallen.emplace_back(dice.Pick(ListRegions()), dice.Below(PlayerCount));
+            if (const int winner = dice.Below(PlayerCount); PlayerTable[winner].Active)  // who gave up stays out
+                fallen.emplace_back(dice.Pick(ListRegions()), winner);
         if (!fallen.empty()) QueueRegionOwnerChanges(fallen, false);
         for (const int64_t decided = headWorld->tick; FreeMatch::Tick() <= decided && !FreeMatch::IsOver();)
             FreeMatch::Frame();

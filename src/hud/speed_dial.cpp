@@ -17,6 +17,7 @@
 #include "net/messages/pause.h"
 #include "net/network_session.h"
 #include "render/primitive_mesh.h"
+#include "session/event_monitor.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
@@ -25,6 +26,7 @@
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
 #include "state/player_kind.h"
+#include "state/units/unit.h"
 #include "state/world_state.h"
 #include "ui/timed_message.h"
 
@@ -38,7 +40,7 @@ enum {
     PausingText = 2625,
     SlowingText = 2626,
     SecondsText = 2627,
-    MissilesInFlightText = 3972
+    SlowedText = 3972
 };
 constexpr float OuterRadius = 195, InnerRadius = 128, StepReach = 60;
 constexpr int Steps = SpeedDial::Steps, ClockSize = 5;
@@ -154,6 +156,17 @@ void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     const float y = (raised ? gauge.y - Sy(200) : ScreenHeight()) - LineHeight(2);
     WriteWrapped(x - width, y - WrappedHeight(width, notice, size), width, notice, size, player.CurrentColor, Right);
     Write(x, y, FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2, PaletteSand, Right);
+}
+
+// From the clock, with the countdowns beside it, to the dial.
+void TellOfSlowingMissile(float left) {
+    const Unit* missile = FindSlowingMissile();
+    if (!missile || !missile->MissileType || missile->Owner < 0) return;
+    const float right = GetGaugeBox().Right(), width = right - left;
+    const std::string text = AddPlace(
+        FormatText(GetUIString(SlowedText), NameOf(*missile->MissileType), NameOf(PlayerTable[missile->Owner])),
+        missile->Position);
+    WriteWrapped(left, ScreenHeight() - Sy(8) - WrappedHeight(width, text, 2), width, text, 2, PaletteSand, Right);
 }
 
 // ---- The clock ----
@@ -284,11 +297,7 @@ void DrawSpeedDial(GameHud& hud) {
         DrawPauseGauge(dial);
     }
     const float right = DrawClock(hud, dial);
-    if (IsNetworkGame())
-        DrawWhoHoldsBack(dial, right + Sx(8));
-    else if (IsSlowedForMissiles())
-        Write(GetGaugeBox().Right(), ScreenHeight() - Sy(8) - LineHeight(2), GetUIString(MissilesInFlightText), 2,
-              PaletteSand, Right);
+    IsNetworkGame() ? DrawWhoHoldsBack(dial, right + Sx(8)) : TellOfSlowingMissile(right + Sx(8));
 }
 
 bool IsMouseOverSpeedDial() {

@@ -122,7 +122,8 @@ struct NetworkSession {
     bool PauseLimited = true;
     Relaxed<float> SpeedMultiplier = 1;
     Relaxed<int64_t> LastSlowDownUiTick = -1;
-    Relaxed<float> paceOfSlowest = 1;  // host: the part of the full speed at which all players can follow
+    Relaxed<uint32_t> SlowingMissile = 0;  // by its UID, whose flight slowed the game then
+    Relaxed<float> paceOfSlowest = 1;      // host: the part of the full speed at which all players can follow
 
     // The next heartbeat to compare with, -1 for none.
     Relaxed<int64_t> EarliestHeartbeatTick = -1;

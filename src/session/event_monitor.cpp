@@ -21,6 +21,7 @@
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
@@ -180,6 +181,8 @@ enum {
     OwnFireText = 3743,
     WithGuestsText = 3744,
     WithGuestText = 3748,
+    OutOfSightText = 4654,
+    OutOfReachText = 4656,
 };
 
 // What is said of orders that haven't been carried out.
@@ -247,21 +250,6 @@ std::string Spell(Word word, const EventParams& event) {
     return {};
 }
 
-std::string AddPlace(const std::string& text, const GlobePoint& point) {
-    constexpr float near = 300, step = 100;
-    const City* nearest = nullptr;
-    float distance = 0;
-    for (const auto& city : CurrentMap->Cities)
-        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; !nearest || km < distance) {
-            nearest = city.get();
-            distance = km;
-        }
-    if (!nearest) return text;
-    if (distance < near) return FormatText(GetUIString(NearText), text, nearest->ShownName);
-    return FormatText(GetUIString(FarFromText), text, int(std::lround(distance / step) * long(step)),
-                      nearest->ShownName);
-}
-
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value && code == CityLostEvent) return LostAgainText;
@@ -282,20 +270,42 @@ struct NuclearDeath {
 };
 std::vector<NuclearDeath> NuclearDeaths;
 
+// A group stands in a wide ring, and whoever comes from one side has few of its guns against him.
+bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
+    constexpr float nearbyKm = 100;
+    constexpr RangeQuestion loaded{.loadedOnly = true};
+    int armed = 0, inReach = 0;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const Unit& own = *node.unit;
+        if (own.Owner != LocalPlayer || !IsOperational(own) || IsFlyingClass(own.Type->UnitClass) ||
+            DistanceKmToLocation(own, place) > nearbyKm ||
+            std::ranges::none_of(own.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; }))
+            continue;
+        armed++;
+        inReach += EvaluateWeaponRange(own, &killer, loaded) >= DistanceKmToUnit(own, &killer);
+    }
+    return 2 * inReach < armed;
+}
+
 // Whoever was seen. A nuclear strike is seen by everybody.
 std::string AddKiller(const std::string& text, int code, const EventParams& event) {
     for (const NuclearDeath& death : NuclearDeaths)
         if (death.unit == event.unit2 && death.IsRecent())
             return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
-    const Unit* killer = event.value ? FindUnitByUID(uint32_t(event.value)) : nullptr;
     if (!event.value) return text;
-    if (!killer || killer->Owner < 0 || !killer->Visibility[LocalPlayer].ghost)
-        return FormatText(GetUIString(UnseenKillerText), text);
+    const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));
+    if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
     if (event.unit2 && killer->Owner == event.unit2->Owner)
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
-    const std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                        NameOf(killer->Type), known ? OwnerOf(killer) : "???");
+    std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
+                                  NameOf(killer->Type), known ? OwnerOf(killer) : "???");
+    if (IsOperational(*killer)) {
+        if (!killer->Visibility[LocalPlayer].vis)
+            loss = FormatText(GetUIString(OutOfSightText), loss);
+        else if (AreMostOutOfReach(*killer, event.position))
+            loss = FormatText(GetUIString(OutOfReachText), loss);
+    }
     const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
     return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;
 }
@@ -312,14 +322,18 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
     return strikers.defenders ? FormatText(GetUIString(DefendersText), text) : text;
 }
 
-// An entry of a moment ago that can stand for a new one too.
+// How far back an entry may be that can stand for a new one too.
+struct LookBack {
+    size_t entries;
+    int64_t uiTicks;
+};
+constexpr LookBack AMoment{8, 600}, AWholeBattle{64, 3600};
+
 template <class Test>
-EventLogEntry* FindLikeEntry(Test&& isLike) {
-    constexpr size_t lookedAt = 8;
-    constexpr int64_t uiTicks = 600;
-    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
+EventLogEntry* FindLikeEntry(Test&& isLike, const LookBack& back = AMoment) {
+    for (size_t i = 0; i < std::min(back.entries, EventLog.size()); i++) {
         EventLogEntry& entry = EventLog[i];
-        if (UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
+        if (UITick - entry.postTime <= back.uiTicks && isLike(entry)) return &entry;
     }
     return nullptr;
 }
@@ -352,10 +366,13 @@ bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& 
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
-    EventLogEntry* like = FindLikeEntry([&](const EventLogEntry& entry) {
-        return entry.code == number &&
-               (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
-    });
+    // Far cities that are fought over for long would push everything else out of sight.
+    EventLogEntry* like = FindLikeEntry(
+        [&](const EventLogEntry& entry) {
+            return entry.code == number &&
+                   (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
+        },
+        adds ? AWholeBattle : AMoment);
     if (!like) return false;
     EventParams latest = params;
     if (adds) latest.value += like->about.value;
@@ -366,6 +383,21 @@ bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& 
 }
 
 }  // namespace
+
+std::string AddPlace(const std::string& text, const GlobePoint& point) {
+    constexpr float near = 300, step = 100;
+    const City* nearest = nullptr;
+    float distance = 0;
+    for (const auto& city : CurrentMap->Cities)
+        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; !nearest || km < distance) {
+            nearest = city.get();
+            distance = km;
+        }
+    if (!nearest) return text;
+    if (distance < near) return FormatText(GetUIString(NearText), text, nearest->ShownName);
+    return FormatText(GetUIString(FarFromText), text, int(std::lround(distance / step) * long(step)),
+                      nearest->ShownName);
+}
 
 void BuildEventCodeTree() {
     Codes.assign(std::size(CodeRows), {});
@@ -456,11 +488,13 @@ std::string FormatEvent(int code, const EventParams& params) {
 }
 
 EventLogEntry* FindNewsOfStrike(const City& city) {
-    return FindLikeEntry([&](const EventLogEntry& entry) {
-        const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
-        return row != std::end(CodeRows) && row->second == GroupedNumber && entry.about.city == &city &&
-               entry.tick == GetCurrentWorld()->tick;
-    });
+    return FindLikeEntry(
+        [&](const EventLogEntry& entry) {
+            const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
+            return row != std::end(CodeRows) && row->second == GroupedNumber && entry.about.city == &city &&
+                   entry.tick == GetCurrentWorld()->tick;
+        },
+        AWholeBattle);
 }
 
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {

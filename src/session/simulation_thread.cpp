@@ -46,6 +46,7 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
+#include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/position_checksum.h"
@@ -103,15 +104,15 @@ bool IsSlowDownMissile(const Unit& missile, bool noHuman) {
 }
 
 // While certain missiles fly the player gets time to see them, and for some seconds after.
-constexpr int SlowTicks = 3;
+constexpr int SlowTicks = 3, RecoveryTicks = 300;
 float SlowDownForMissiles(float multiplier, int ticks) {
-    constexpr int RecoveryTicks = 300;
     if (!CurrentMap->AutoSlowDownAllowed || LocalPlayer < 0 || IsNetworkGame()) return multiplier;
     int planned = ScaledTicks(ticks, multiplier);
     bool noHuman = !(GetActivePlayerMask() & ~GetActiveAIPlayerMask());
     for (const UnitNode& node : GetCurrentWorld()->missiles)
         if (IsSlowDownMissile(*node.unit, noHuman)) {
             Session.LastSlowDownUiTick = FrameUiTick;
+            Session.SlowingMissile = node.unit->UID;
             return planned > SlowTicks ? multiplier * SlowTicks / planned : multiplier;
         }
     int64_t since = FrameUiTick - Session.LastSlowDownUiTick;
@@ -375,10 +376,11 @@ void StopSimulationThread() {
     while (SimulationThreadRunning) SleepForMilliseconds(1);
 }
 
-bool IsSlowedForMissiles() {
-    constexpr int BatchTicks = 25;  // the longest that a batch is likely to take
+const Unit* FindSlowingMissile() {
     const int64_t last = Session.LastSlowDownUiTick;
-    return last >= 0 && UITick - last < BatchTicks && GetSpeedChoice().ticks > SlowTicks && !IsPlayerPausing(-1);
+    const bool isSlowed =
+        last >= 0 && UITick - last < RecoveryTicks && GetSpeedChoice().ticks > SlowTicks && !IsPlayerPausing(-1);
+    return isSlowed ? FindUnitByUID(Session.SlowingMissile) : nullptr;
 }
 
 void ResetSimulationPacing() {

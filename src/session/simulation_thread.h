@@ -5,6 +5,8 @@
 
 #include "core/threads/relaxed.h"
 
+struct Unit;
+
 // The simulation thread steps the head world while the main thread draws; then the main thread steps the reference
 // world. They take turns: Free, HeadBatch, MainTurn, MainSteps, Free. session/side_by_side.h tells of the exception.
 enum StepTurn : int32_t { Free = 0, HeadBatch = 1, MainSteps = 2, MainTurn = 3 };
@@ -31,6 +33,6 @@ void FollowBatch(Follower& follower);  // as far as the batch comes and the fram
 void ResetSimulationPacing();
 // Minutes of the game until the head world is copied anew, and until the next automatic save.
 extern float AutoFlushCountdown, AutoSaveCountdown;
-bool IsSlowedForMissiles();  // which the player is to see
+const Unit* FindSlowingMissile();  // which the player is to see, or null while none slows the game
 // Part of a tick that has passed since the last one, in game time, when the game is slower than the frames.
 extern float FrameTimeFraction;

@@ -66,11 +66,16 @@ class Lesson : public testing::Test {
         game.Press("Return");
     }
 
+    // Those that slide take no clicks.
+    static bool DoPanelsStand() {
+        const GameHud& hud = TheHud();
+        return std::ranges::none_of(std::array{&hud.leftPanel, &hud.rightPanel, &hud.bottomPanel, &hud.strip},
+                                    [](const SlidePanel* panel) { return panel->ticksLeft > 0; });
+    }
+
     // On the first place of the line, in the HUD's own units, at which the HUD notes what is wanted.
     void ClickAlong(Vec2 from, Vec2 to, const std::function<bool()>& wanted) {
-        for (SlidePanel* panel : {&TheHud().leftPanel, &TheHud().rightPanel})
-            while (panel->ticksLeft > 0) panel->Advance();
-        game.Frames(1);  // what stands on them follows
+        ASSERT_TRUE(game.RunUntil(DoPanelsStand));
         for (float part = 0; part <= 1; part += 0.025f) {
             const ScreenPoint place{int(hudkit::Sx(std::lerp(from.x, to.x, part))),
                                     int(hudkit::Sy(std::lerp(from.y, to.y, part)))};

@@ -1,3 +1,4 @@
+#include "core/text/language.h"
 #include "core/text/parser.h"
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
@@ -94,7 +95,7 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     Play(30);
     for (Unit* target : {&city, static_cast<Unit*>(nullptr)}) {
         UnitOrder order = InitUnitOrder(otAttack, target ? city.Position : Near("Moscow", 300, 0), target);
-        order.opt = OrderExact;
+        order.opt.once = true;
         order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Bomber"), nuclear));
         while (GetNthHostedType(*base.Type, ++order.HostedTypeID) != Type("Bomber")) {
         }
@@ -135,7 +136,7 @@ TEST_F(War, ACarrierArmsTheAircraftThatItSendsAsItIsTold) {
     Unit& carrier = Add("Carrier", LocalPlayer, Near("Madrid", -700, 0));
     Unit& tank = Add("Tank", enemy, Near("Madrid", -100, 0));
     UnitOrder order = InitUnitOrder(otAttack, tank.Position, &tank);
-    order.opt = OrderExact;
+    order.opt.once = true;
     order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Fighter"), FindWeaponConfig(*Type("Fighter"), "Strike")));
     order.HostedTypeID = GetHostedTypeOrdinal(*carrier.Type, Type("Fighter"));
     GiveOrder(carrier, order, true);
@@ -246,6 +247,20 @@ TEST_F(War, APersonsNationDeclaresNoWarByItself) {
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, visitor));
 }
 
+TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
+    LoadLanguageTables();
+    const Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", 100, 100));
+    const Unit& tank = Add("Tank", enemy, Near("Madrid", 130, 100));
+    ASSERT_TRUE(Play([&] { return Deciding(column).power < 4 && !headWorld->missiles.empty(); }, 1000));
+    Deciding(tank).power = 0;
+    auto isNamed = [] {
+        return std::ranges::any_of(
+            EventLog, [](const EventLogEntry& entry) { return entry.text.find("Destroyed by:") != std::string::npos; });
+    };
+    EXPECT_TRUE(RunUntil(isNamed, 100));
+    FreeLanguageTables();
+}
+
 // The leader stands and fires while the faster member still closes in.
 TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
     Unit& leader = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));
@@ -264,7 +279,7 @@ TEST_F(War, StrikesThatAreAddedWhileTheFirstIsFlownAreFlownOnceEach) {
     Unit& gun = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));
     auto strike = [&](const GlobePoint& place) {
         UnitOrder order = InitUnitOrder(otAttack, place);
-        order.opt = OrderJoinsAttacks | OrderExact;
+        order.opt.joinsAttacks = order.opt.once = true;
         GiveOrder(gun, order, true);
     };
     std::map<uint32_t, GlobePoint> aims;

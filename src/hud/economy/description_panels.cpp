@@ -47,6 +47,7 @@ enum {
     NotResearchedYetText = 3584,
     AllOfClassText = 3726,
     KindsOfClassText = 3727,
+    StrengthByRepairText = 4653,
 };
 constexpr uint8_t OutOfReach = 3;
 
@@ -161,6 +162,13 @@ void CollectPrerequisitesThroughGroups(const Technology& technology, std::vector
     CollectThroughGroups(technology, visited, found);
 }
 
+// Aircraft are whole again whenever they have landed.
+bool StrengthensOnGround(const Technology& technology, const UnitType& type) {
+    if (IsFlyingClass(type.UnitClass) || !type.ModifierSet) return false;
+    return std::ranges::count(type.ModifierSet->List(ImprovedByTechnology, PowerProperty), &technology,
+                              &Modifier::technology) > 0;
+}
+
 // Many names say less than a few words.
 std::vector<std::string> SumUp(const std::vector<UnitType*>& types) {
     constexpr int Most = 12, MostOfClass = 3;
@@ -250,6 +258,8 @@ struct TechnologyFacts {
         for (const UnitType* type : withNewLooks) AddNewLook(column, *type);
         if (!improved.empty()) column.AddHeading(ImprovementsText);
         for (const std::string& line : SumUp(improved)) column.AddText(line, 2, PaletteText);
+        if (std::ranges::any_of(improved, [&](const UnitType* type) { return StrengthensOnGround(technology, *type); }))
+            column.AddText(GetUIString(StrengthByRepairText), 2, PaletteDim);
 
         auto isKnown = [&](const Technology* needed) { return IsTechnologyResearched(*needed, player); };
         if (!unseenPrerequisites.empty())

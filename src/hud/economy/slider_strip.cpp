@@ -31,7 +31,8 @@ enum {
     ScienceText = 2003,
     ToFrontHintText = 2418,
     SeveralHintText = 2795,
-    OrderedAnewText = 3935
+    OrderedAnewText = 3935,
+    EmptyQueueText = 4650
 };
 
 // ---- The slider ----
@@ -238,6 +239,8 @@ void DrawBudgetSlider(GameHud& hud) {
     DrawSlider(track, dragged.value_or(GetStoredValue()));
 
     const float top = track.Bottom() + 2 * LineHeight(7);
+    if (Box{hud.strip.position.x, 0, Sx(SliderStripWidth), top}.HasMouse())
+        WriteHint(track.CentreX(), top, EmptyQueueText);
     BatchGradientRectVertical(track.CentreX() - Sx(1.5f), top, track.CentreX() + Sx(1.5f), 0.9f * ScreenHeight(),
                               ScaledColor(PaletteCold, 0.42f), PaletteClear);
     DrawQueues(hud, track, top);

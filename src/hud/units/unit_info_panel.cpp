@@ -58,6 +58,8 @@ enum {
     AltitudeText = 2985,
     PatrolText = 3301,
     ReadyInText = 3450,
+    StrengthLeftText = 4651,
+    RepairedText = 4652,
     WarheadsToBuildText = 3677,
     WarheadsInStockText = 3910,
 };
@@ -97,6 +99,15 @@ void DrawStateMarker(const InfoPanelBuilder& panel, const Box& window) {
           TextOutlined);
 }
 
+// Research raises the full strength of those that stand already, and they have it only when they are repaired.
+void ExplainHealth(const Unit& unit, float full) {
+    std::string text = FormatText(GetUIString(StrengthLeftText), std::lround(unit.power), std::lround(full));
+    if (unit.Owner == LocalPlayer && unit.power < full && !IsFlyingClass(unit.Type->UnitClass) &&
+        unit.Type->AutoRepair > 0)
+        text = FormatText(GetUIString(RepairedText), text);
+    WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), text, Left);
+}
+
 // Gives the bar's height.
 float AddHealthBar(InfoPanelBuilder& panel, float width) {
     const float across = width / std::max(SkinWidth(Info_HealthFrame), 1.f), down = std::clamp(across, 0.5f, 1.f);
@@ -113,6 +124,7 @@ float AddHealthBar(InfoPanelBuilder& panel, float width) {
         piece.height = down * SkinHeight(element);
         PutSprite(panel, Skin(element), piece);
     }
+    if (IsPointerOver(panel, {panel.x, panel.y, width, height})) ExplainHealth(*panel.unit, full);
     panel.y += height;
     return height;
 }

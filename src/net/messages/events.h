@@ -66,6 +66,9 @@ void SendEventNotifyType(int player, int code, UnitType* type, int value, bool m
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
+// The value of a loss is the UID of who did it, 0 for nobody.
+constexpr int UnseenKiller = -1;
+
 // The end of a unit's orders; its value is an OrdersEnd.
 constexpr int OrdersDoneEvent = 2111;
 

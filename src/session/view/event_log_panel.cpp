@@ -40,7 +40,7 @@ using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
 constexpr int GraceTicks = 25, GraceFrames = 10;
-constexpr int PauseOnEventsText = 2385;
+constexpr int PauseOnEventsText = 2385, PauseOrLeaveOutText = 4655;
 constexpr int TextSize = 3;
 constexpr int NoEntry = -1;
 
@@ -152,7 +152,10 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     if (const EventCode* code = FindEventCode(entry.code); code && LocalPlayer >= 0) {
         const Box box = PlaceCheckBox(list.x, y + hudkit::LineHeight(TextSize) / 2);
         BatchCheckBox(box, TickIf(code->pause[LocalPlayer]));
-        if (list.HasMouse() && box.HasMouse()) Log.hover.code = entry.code;
+        if (list.HasMouse() && box.HasMouse()) {
+            Log.hover.code = entry.code;
+            hudkit::WriteHint(box.Right(), box.y - hudkit::LineHeight(0), PauseOrLeaveOutText, hudkit::Left);
+        }
     }
     const bool hovered = list.HasMouse() && Box{timeX, y, list.Right() - timeX, height}.HasMouse();
     if (hovered) Log.hover.entry = number;

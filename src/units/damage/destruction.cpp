@@ -217,15 +217,23 @@ int GetLossNotice(const Unit& unit) {
     return notices[message];
 }
 
+// Who did it, as far as the loser knows of him: the shown world forgets who saw the dead, and a killer may be one.
+int GetKillerForNews(const Unit& unit) {
+    const Unit* killer = unit.DestroyedByThisUnit;
+    if (!killer || unit.Owner < 0) return 0;
+    const bool isKnown = killer->Owner >= 0 && killer->Visibility[size_t(unit.Owner)].ghost;
+    return isKnown ? int(killer->UID) : UnseenKiller;
+}
+
 }  // namespace
 
 void PostLossNotices(const Unit& unit) {
     if (!InHeadWorld()) return;
     constexpr int backInReserve = 2141;
-    auto post = [&](int player, int notice, Unit* killer, uint32_t destroyer = 0) {
+    auto post = [&](int player, int notice, Unit* killer, int destroyer = 0) {
         if (notice != NoNotice && IsHuman(player))
             SendEventNotify(player, notice, unit.Position.mapX, unit.Position.mapY, killer, const_cast<Unit*>(&unit),
-                            int(destroyer));
+                            destroyer);
     };
     if (unit.Withdrawn && unit.power > 0) return post(unit.Owner, backInReserve, nullptr);
     Unit* killer = unit.DestroyedByThisUnit;
@@ -235,5 +243,5 @@ void PostLossNotices(const Unit& unit) {
     if (byOrder) return post(unit.Owner, UnitDismantledEvent, nullptr, bool(unit.KillFlags & Disbands));
     // A city's notice counts the dead there.
     const bool namesKiller = GetDestructionMessage(unit) != CityMessage;
-    post(unit.Owner, GetLossNotice(unit), nullptr, namesKiller ? GetUnitUIDOrZero(killer) : 0);
+    post(unit.Owner, GetLossNotice(unit), nullptr, namesKiller ? GetKillerForNews(unit) : 0);
 }

@@ -21,7 +21,7 @@
 class Contacts : public UnitWorld {
   protected:
     Contacts() {
-        world.players[0].Agreements.ShareRadarData = 1 << 2;
+        world.players[0].Agreements.ShareRadarData = SlimPlayerSet(2);
         PutBeside(enemy, ship, range + 5);
     }
     void Look(int ticks = 1) {

@@ -326,7 +326,7 @@ void RequestKnownPosition(Unit& unit, int player, const GlobePoint& point) {
 // ---- In range, besieged ----
 
 void InRangeChange::Apply() {
-    unit->InRangeBitscale = players;
+    unit->InRangeBitscale = enemies;
     unit->InRangeBitscaleAllies = allies;
 }
 

@@ -39,7 +39,7 @@ class Contacts : public UnitWorld {
         float range = 0;
         for (const RadarReference& reference : *GetRadarTypeForUnit(&spotter))
             if (!reference.radar->Tech || IsTechnologyResearched(*reference.radar->Tech, spotter.Owner))
-                range = std::max(range, GetValueAgainstUnit(*reference.radar, RangeProperty, spotter, target));
+                range = std::max(range, GetProjectedValue(*reference.radar, RangeProperty, spotter, target));
         return range;
     }
 

@@ -92,10 +92,8 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
             if (!IsAvailableToPlayer(*missile, player, CurrentWorldHalf()) ||
                 !CanBeUsedAgainstType(*missile, CityUnitType) || GetAIHintValue(missile->AIHints, CityUnitType) <= 0)
                 continue;
-            const float heads =
-                std::max(1.0f, std::trunc(GetProjectedValueForUnitType(*missile, HeadsProperty, &type, player)));
-            const float damage =
-                heads * GetValueForTypeAgainstType(*missile, DamageProperty, &type, player, CityUnitType, -1);
+            const float heads = std::max(1.0f, std::trunc(GetProjectedValue(*missile, HeadsProperty, &type, player)));
+            const float damage = heads * GetProjectedValue(*missile, DamageProperty, &type, player, CityUnitType, -1);
             if (damage <= strongest) continue;
             strongest = damage;
             ofStrongest = damage * static_cast<float>(entry.Count);

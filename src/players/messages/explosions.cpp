@@ -68,7 +68,7 @@ bool DependsOnUnit(const Unit& unit, const ExplosionType& type, const std::vecto
     for (int property : LastingProperties) {
         float plain = GetProjectedValue(type, property, unit.Owner);
         for (const ExplosionHit& hit : hits)
-            if (GetProjectedValueForUnit(type, property, unit, hit.unit) != plain) return true;
+            if (GetProjectedValue(type, property, unit, hit.unit) != plain) return true;
     }
     return false;
 }

@@ -271,7 +271,7 @@ class Engagement {
         const MissileType& type = *missile.MissileType;
         if (!type.Modifiers || type.Modifiers->kinds[CanBeInterceptedProperty] == NoModifiers)
             return type.CanBeIntercepted > 0;  // most, and there is no need to look at the launcher
-        return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
+        return GetProjectedValue(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
     // Missiles fly on when all units have had their steps.

@@ -106,7 +106,7 @@ void PrepareVisibility(Unit& target) {
 // The first sighting of a ballistic missile tells some radars from where it came.
 void NoteFirstSight(Unit& target, int player, ContactSnapshot& snapshot) {
     if (!target.MissileType || !target.MissileType->Ballistic || !target.Route || !target.Host) return;
-    if (GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
+    if (GetProjectedValue(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
     VisibilityRecord& record = target.Visibility[player];
     if (record.ftseen <= target.Route->processed) return;
     record.ftseen = 0;
@@ -131,7 +131,7 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
 
 float GetRadarRange(const RadarType& radar, const Unit& spotter, const Unit& target) {
     const MissilesStandAlone alone;  // their launchers have no part in how well they are seen
-    return GetValueAgainstUnit(radar, RangeProperty, spotter, target);
+    return GetProjectedValue(radar, RangeProperty, spotter, target);
 }
 
 // One spotter's radars against one target. Ranges are 0 where none does it.
@@ -208,12 +208,12 @@ class RadarLook {
     // The target flies too high for the radar.
     void LookBelow(const RadarType& radar) {
         if (!CanDetectUnitType(radar, *target.Type)) return;
-        float ceiling = GetProjectedValueForUnit(radar, MaxElevationProperty, &spotter);
+        float ceiling = GetProjectedValue(radar, MaxElevationProperty, &spotter);
         if (ceiling < 0 || ceiling >= target.Position.height || target.Type->UnitClass == SatelliteClass) return;
         double time;
         if (target.MissileType && target.MissileType->Ballistic && target.Route) {
             const float length = target.Route->total;
-            const float top = GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target);
+            const float top = GetProjectedValue(*target.MissileType, MaxElevationProperty, &target);
             if (top <= 0 || length <= 0 || snapshot.speed <= 0) return;
             // It may fly higher than its type says, and so come down later: then each tick looks again.
             const float fall = 0.5f + std::sqrt(std::max(0.0f, 1 - ceiling / top) / 4);
@@ -226,7 +226,7 @@ class RadarLook {
             time = (least + 1 + target.UID / 2048 % spread) * double(TickTime);
         }
         descentTime = std::min(descentTime, time);
-        highRange = std::max(highRange, GetProjectedValueForUnit(radar, RangeProperty, &spotter));
+        highRange = std::max(highRange, GetProjectedValue(radar, RangeProperty, &spotter));
     }
 
     void File(int slot, double time) {

@@ -289,9 +289,7 @@ class Blast {
         const float left = 1 - (distance - full) / (range - full);
         return damage * left * left;
     }
-    float GetSizeOf(const Unit& unit) const {
-        return GetProjectedValueForUnit(*unit.Type, SizeProperty, unit, &m_source);
-    }
+    float GetSizeOf(const Unit& unit) const { return GetProjectedValue(*unit.Type, SizeProperty, unit, &m_source); }
     bool KnowsGhostOf(const Unit& unit) const {
         if (m_player < 0) return false;
         const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
@@ -456,8 +454,7 @@ const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const Exp
 
 LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player) {
     auto valueOf = [&](int property) {
-        return source ? GetProjectedValueForUnit(type, property, *source, &target)
-                      : GetProjectedValue(type, property, player);
+        return source ? GetProjectedValue(type, property, *source, &target) : GetProjectedValue(type, property, player);
     };
     const float dose = valueOf(LastingDamageProperty);
     if (dose == 0 && !RefersTo(*target.Type, &type)) return nullptr;

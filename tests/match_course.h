@@ -170,7 +170,7 @@ class MatchCourse {
         events.worldPolluted.Tell([] { Note(LocalPlayer, "hears of", "a polluted world"); });
         events.ownUnitDeployed.Tell([](Unit& unit) { NoteUnit("deploys", unit); });
         events.cityBesieged.Tell([](const Unit& city) { Note(city.Owner, "has a city besieged,", CityName(city)); });
-        events.cityOccupied.Tell([](const Unit& city) { Note(city.Owner, "has a city occupied,", CityName(city)); });
+        events.cityTaken.Tell([](const Unit& city) { Note(city.Owner, "has a city occupied,", CityName(city)); });
     }
     static std::string CityName(const Unit& unit) { return GetDisplayName(unit); }
 

@@ -129,7 +129,7 @@ class StateInWords {
         Add(subject, "km of flight", GetFullRange(unit));
         Add(subject, "speed", 100 * GetSpeed(unit));
         Add(subject, "firepower", 100 * EstimateFirepower(unit, nullptr, false, false));
-        Add(subject, "besieged by players", unit.OccupiedBy.Count());
+        Add(subject, "besieged by players", unit.BesiegedBy.Count());
     }
     void AddMissile(const Unit& missile) {
         const std::string subject = "the missiles of " + PlayerTable[missile.Owner].Id;
@@ -263,7 +263,7 @@ class StateInWords {
         }
         for (const auto& city : CurrentMap->Cities) {
             add("strikes on cities", city->StrikeCount[referenceWorld->isHead]);
-            add("captured cities", city->Captured[referenceWorld->isHead]);
+            add("captured cities", city->Taken[referenceWorld->isHead]);
             add("destruction of cities", city->GetDestructionLevel());
         }
     }

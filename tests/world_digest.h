@@ -340,7 +340,7 @@ class WorldDigest {
     void AddDetails(const Unit& unit) {
         const Vec3 &heading = unit.HeadingNormal, &wanted = unit.TargetHeadingNormal;
         Note(unit.UID, Movement, unit.Position.height, heading.x, heading.y, wanted.x, wanted.y, unit.State,
-             unit.AttackReadiness, unit.Group ? unit.Group->speed : -1, unit.OccupiedSince);
+             unit.AttackReadiness, unit.Group ? unit.Group->speed : -1, unit.BesiegedSince);
         if (unit.Route && !unit.Route->steps.empty())
             Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
         Note(unit.UID, Wishes);
@@ -357,7 +357,7 @@ class WorldDigest {
         uint64_t blockers = 0;
         for (const UnitRefNode& node : unit.PotentialBlockers)
             if (node.unit && IsOperational(*node.unit)) blockers += node.unit->UID;
-        Note(unit.UID, Siege, unit.OccupiedSince, blockers);
+        Note(unit.UID, Siege, unit.BesiegedSince, blockers);
     }
 
     bool m_inDetail = false;

@@ -171,10 +171,10 @@ void CountCalm(int player, int level) {
         RemoveAchievementTrigger(Calm, AnyObject);
 }
 
-void CountCapture(const Unit& cityUnit) {
-    const Unit* captor = cityUnit.PotentialBlockers.size() == 1 ? cityUnit.PotentialBlockers.front().unit : nullptr;
-    if (captor && captor->Owner == LocalPlayer && Wants(*captor, CitiesOfOneUnit))
-        AccumulateAchievementTrigger(CitiesOfOneUnit, KeyOf(*captor), 5, 1);
+void CountTakenCity(const Unit& cityUnit) {
+    const Unit* taker = cityUnit.PotentialBlockers.size() == 1 ? cityUnit.PotentialBlockers.front().unit : nullptr;
+    if (taker && taker->Owner == LocalPlayer && Wants(*taker, CitiesOfOneUnit))
+        AccumulateAchievementTrigger(CitiesOfOneUnit, KeyOf(*taker), 5, 1);
 }
 
 void CountShot(const Unit& missile, const Unit* target) {
@@ -298,7 +298,7 @@ void ListenForAchievements() {
     Happened.allyStruck.Tell(CountTreason);
     Happened.worldPolluted.Tell([] { MarkAchievementSet(PollutedWorld); });
     Happened.regionInvaded.Tell([](int owner) { InitAchievementProgress(FirstVictim, owner); });
-    Happened.cityCapturedFirst.Tell(CountCapture);
+    Happened.cityTakenFirst.Tell(CountTakenCity);
 
     Happened.partnershipBegan.Tell(CountPartnership);
     Happened.partnershipBroken.Tell([](int player, int other) {

@@ -116,10 +116,10 @@ void LayOutLabel(const MapStruct& map, City& city, int fontSize, float scale) {
 // Cities under siege pulse, and stay coloured once their occupation time is over.
 Color LabelColor(const City& city) {
     const Unit& unit = *city.CityUnit[0];
-    if (unit.OccupiedSince < 0) return PaletteWhite;
+    if (unit.BesiegedSince < 0) return PaletteWhite;
     Color alarm = city.Owner == LocalPlayer ? PaletteRed : Rgb(255, 255, 0);
     const WorldState* world = GetCurrentWorld();
-    if (!world || unit.OccupiedSince + GetOccupationTime(unit) <= world->tick) return alarm;
+    if (!world || unit.BesiegedSince + GetSiegeTime(unit) <= world->tick) return alarm;
     float phase = float(UITick % OccupationPulse) / OccupationPulse;
     return LerpColor(PaletteWhite, alarm, std::fabs(std::sin(phase * Pi)));
 }
@@ -273,7 +273,7 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         label.Hovered = false;
         if (UITickAdvanced && label.LabelFade > 0) label.LabelFade--;
         if (!IsShown(*city) || !label.LabelVisible) continue;
-        const bool besieged = city->CityUnit[0]->OccupiedSince >= 0;
+        const bool besieged = city->CityUnit[0]->BesiegedSince >= 0;
         const bool readable = besieged || !IsHiddenByMarker(LabelBox(*city, height));
         if (UITickAdvanced && readable && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade)
             label.LabelFade += 2;

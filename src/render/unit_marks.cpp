@@ -69,7 +69,7 @@ Signal ChooseSignal(const Unit& unit, bool planShown) {
     const Unit* placed = GetPlacementUnit();
     if (placed && placed->Type->Slave && unit.Type->HostingSlotCount > 0)
         return {CanHostUnitType(unit, *placed->Type, false, false) ? Signal_Green : Signal_Red, true};
-    if (unit.OccupiedSince >= 0) return {Signal_ExclamationSign, true};
+    if (unit.BesiegedSince >= 0) return {Signal_ExclamationSign, true};
     if (HasOrderOfKind(unit, otSelfDestruct)) return {Info_DeleteUnitIcon, true};
     if (unit.Type->ShowDisabledOnDeploymentMarker &&
         std::ranges::count(unit.Delays, WeaponDelay::Activation, &WeaponDelay::O))

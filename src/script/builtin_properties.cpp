@@ -85,7 +85,7 @@ constexpr UnitProperty UnitProperties[] = {
      [](Of unit) -> Result { return unit.Type->CarrySlot < 0 ? 0 : unit.Type->HangarMaxLoad; }},
     {"HANGAR_SPACE_AVAILABLE", Gives::Int, [](Of unit) -> Result { return GetFreeHangarSpace(unit); }},
     {"HANGAR_SPACE_REQUIRED", Gives::Int, [](Of unit) -> Result { return unit.Type->HangarSpaceRequired; }},
-    {"OCCUPIED", Gives::Ints, [](Of unit) -> Result { return MakePlayerSet(GetOccupierMask(unit, true)); }},
+    {"OCCUPIED", Gives::Ints, [](Of unit) -> Result { return MakePlayerSet(GetTakerMask(unit, true)); }},
     {"SIEGED", Gives::Ints, [](Of unit) -> Result { return MakePlayerSet(GetBesiegerMask(unit, true)); }},
 };
 

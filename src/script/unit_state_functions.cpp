@@ -197,7 +197,7 @@ constexpr BuiltinFunction UnitStateTable[] = {
     {"GROUP", Gives::Int, 0,
      [](Call call) -> Result { return call.Unit(0) ? int64_t(GetGroupId(*call.Unit(0))) : -1; }},
     {"GET_BLOCKERS", Gives::Units, 1, UnitsOf<&Unit::PotentialBlockers, true>},
-    {"OCCUPIED_BY", Gives::Int, 1, Siege<GetOccupierMask>},
+    {"OCCUPIED_BY", Gives::Int, 1, Siege<GetTakerMask>},
     {"SIEGED_BY", Gives::Int, 1, Siege<GetBesiegerMask>},
     {"HANGAR_SIZE", Gives::Int, 1, [](Call call) -> Result { return HangarCapacity(call); }},
     {"HANGAR_SPACE_REQUIRED", Gives::Int, 1, HangarSpaceRequired},
@@ -233,7 +233,7 @@ Result OwnerStandsTo(Call call) {
 
 constexpr BuiltinFunction OfSelection[] = {
     {"DISTANCE", Gives::Float, 2, [](Call call) { return Distance(call, call.Has(2) ? 1 : 0); }},
-    {"OCCUPIED_BY", Gives::Int, 2, SiegeBy<GetOccupierMask>},
+    {"OCCUPIED_BY", Gives::Int, 2, SiegeBy<GetTakerMask>},
     {"SIEGED_BY", Gives::Int, 2, SiegeBy<GetBesiegerMask>},
     {"ENEMY", Gives::Int, 2, OwnerStandsTo<GetEnemyMask>},
     {"ALLY", Gives::Int, 2, OwnerStandsTo<GetAllyMask>},

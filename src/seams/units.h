@@ -6,7 +6,7 @@
 struct City;
 struct Unit;
 
-// The object that stands for a city in one of the worlds, so that it can be targeted, seen and occupied.
+// The object that stands for a city in one of the worlds, so that it can be targeted, seen and taken.
 Unit* NewCityUnit(City& city, bool headWorld);
 // With the guests that it carries. Null is allowed.
 void FreeUnit(Unit* unit);

@@ -129,7 +129,7 @@ Unit* CopyUnit(Unit& source, bool full) {
     copy.DestroyedByUID = source.DestroyedByThisUnit ? source.DestroyedByThisUnit->UID : 0;
     copy.DestroyedByThisMissileType = source.DestroyedByThisMissileType;
     copy.AttackedByNukeCutoffTime = source.AttackedByNukeCutoffTime;
-    copy.OccupiedSince = source.OccupiedSince;
+    copy.BesiegedSince = source.BesiegedSince;
     copy.InRangeBitscale = source.InRangeBitscale;
     copy.InRangeBitscaleAllies = source.InRangeBitscaleAllies;
     CopyLastingExplosions(copy.AffectedByExplosion, source.AffectedByExplosion);

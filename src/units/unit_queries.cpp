@@ -99,10 +99,10 @@ Color GetDrawColor(const Unit& unit) {
     constexpr Color neutral{0.75f, 0.75f, 0.75f, 1}, besiegedByNobody = Rgb(149, 149, 149);
     if (unit.Owner < 0 || HidesOwnershipFrom(unit, LocalPlayer)) return neutral;
     const Color& own = PlayerTable[unit.Owner].CurrentColor;
-    if (unit.OccupiedSince < 0) return own;
+    if (unit.BesiegedSince < 0) return own;
     int besieger = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     const WorldState* world = GetCurrentWorld();
-    if (unit.City && world && unit.OccupiedSince + GetOccupationTime(unit) <= world->tick)
+    if (unit.City && world && unit.BesiegedSince + GetSiegeTime(unit) <= world->tick)
         return besieger < 0 ? neutral : PlayerTable[besieger].CurrentColor;
     float turn = float(UITick % 360) / 360;
     return LerpColor(own, besieger < 0 ? besiegedByNobody : PlayerTable[besieger].CurrentColor,

@@ -358,7 +358,7 @@ void ExchangeActivity(BitExchange& form, Unit& unit, uint16_t flags) {
     bool besieged = !unit.PotentialBlockers.empty();
     form.Bit(besieged);
     if (!besieged) return;
-    form(unit.OccupiedSince);
+    form(unit.BesiegedSince);
     ExchangeReferences<uint16_t>(form, unit.PotentialBlockers);
 }
 

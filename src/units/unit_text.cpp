@@ -256,7 +256,7 @@ void ExchangeKnowledge(TextExchange& form, Unit& unit) {
 void ExchangeSiege(TextExchange& form, Unit& unit) {
     if (form.Optional(!unit.PotentialBlockers.empty(), "  PotentialBlockers "))
         ExchangeReferences(form, unit.PotentialBlockers, false);
-    form.Optional(unit.OccupiedSince >= 0, "  OccupiedSince %\n", unit.OccupiedSince);
+    form.Optional(unit.BesiegedSince >= 0, "  OccupiedSince %\n", unit.BesiegedSince);
     form.Optional(unit.ForceRevealNextTurn.bits, "  ForceRevealNextTurn %\n", unit.ForceRevealNextTurn.bits);
     form.Optional(unit.ForceHideNextTurn.bits, "  ForceHideNextTurn %\n", unit.ForceHideNextTurn.bits);
     if (form.Optional(unit.KillFlags & EndsByOrder, "  KillMeNextTurn\n")) unit.KillFlags |= EndsByOrder;

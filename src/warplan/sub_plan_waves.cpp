@@ -46,7 +46,7 @@ void Reload(Unit& unit) {
 bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
     const PlayerSet friends = GetSideMask(LocalPlayer);
     auto isTaken = [&](const Unit* unit) {
-        return GetOccupierMask(*unit, false) & friends || IsOwnedByOneOf(*unit, friends);
+        return GetTakerMask(*unit, false) & friends || IsOwnedByOneOf(*unit, friends);
     };
     return std::ranges::all_of(subPlan.Target, isTaken) &&
            std::ranges::all_of(subPlan.GatherTargetPreview(), isTaken, &GatheredUnit::unit);

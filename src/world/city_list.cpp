@@ -121,11 +121,11 @@ class CityListReader {
         if (reader.MatchKeyword("OccupiedSince")) {
             int64_t tick = reader.ReadInt();
             forUnits([&](Unit& unit) {
-                unit.OccupiedSince = tick;
-                unit.OccupiedBy = {};
+                unit.BesiegedSince = tick;
+                unit.BesiegedBy = {};
             });
         }
-        city.Captured[0] = city.Captured[1] = reader.MatchKeyword("captured");
+        city.Taken[0] = city.Taken[1] = reader.MatchKeyword("captured");
         city.OriginalOwner = reader.MatchKeyword("OriginalOwner") ? static_cast<int32_t>(reader.ReadInt()) : -1;
         if (reader.MatchKeyword("LastOwner")) city.Owner = static_cast<int32_t>(reader.ReadInt());
         if (reader.MatchKeyword("InRangeOfCheckedMissile")) {
@@ -257,9 +257,9 @@ void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave) {
         if (city->StrikeCount[0] > 0 || city->StrikeLoad[0] > 0)
             file.Printf("stat %d %f\n", city->StrikeCount[0], city->StrikeLoad[0]);
         const Unit* unit = city->CityUnit[0];
-        if (unit && unit->OccupiedSince >= 0)
-            file.Printf("  OccupiedSince %lld\n", static_cast<long long>(unit->OccupiedSince));
-        if (city->Captured[0]) file.Printf("captured\n");
+        if (unit && unit->BesiegedSince >= 0)
+            file.Printf("  OccupiedSince %lld\n", static_cast<long long>(unit->BesiegedSince));
+        if (city->Taken[0]) file.Printf("captured\n");
         if (city->OriginalOwner != -1 && city->OriginalOwner != city->Owner) {
             file.Printf("OriginalOwner %d\n", city->OriginalOwner);
             // Only here the regions don't tell whose the city is.

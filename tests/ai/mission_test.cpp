@@ -229,7 +229,7 @@ TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {
     Attack(NileLeague);
     SetForcedInvasionRegion(Gallia, RegionOf("Algiers").Index, false);
     for (int i = 0; i < 4; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Valencia"));
-    auto isBesieged = [](const City* city) { return GetCityUnit(*city)->OccupiedSince >= 0; };
+    auto isBesieged = [](const City* city) { return GetCityUnit(*city)->BesiegedSince >= 0; };
     EXPECT_TRUE(RunUntil([&] { return std::ranges::any_of(RegionOf("Algiers").Cities, isBesieged); }, 100000));
     EXPECT_EQ(match.rules.Warnings(), "");
 }

@@ -192,7 +192,7 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     Unit& leader = Add("Tank", LocalPlayer, Near("Minsk", 10, 10));
     Unit& follower = Add("Infantry", LocalPlayer, Near("Minsk", -10, 10));
     GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
-    ASSERT_TRUE(Play([&] { return city.Captured[0] && follower.Group; }, 6000));
+    ASSERT_TRUE(Play([&] { return city.Taken[0] && follower.Group; }, 6000));
     ASSERT_EQ(follower.Group->leader, &leader);
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);

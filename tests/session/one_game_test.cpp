@@ -292,7 +292,7 @@ TEST_F(OneGame, WhoMayNotFireYetGoesOnWithHisNextOrderInEveryWorld) {
     EXPECT_NE(Vec3(helicopter.Position.vector), place);
 }
 
-TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
+TEST_F(OneGame, ATakenUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
     for (WorldState* world : {referenceWorld, headWorld})
         AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);
     const Unit& launcher = PlaceTank(0, CityOf(0), "MissileTruck");
@@ -306,11 +306,11 @@ TEST_F(OneGame, ACapturedUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
     }
     RunTicks(40);
     for (WorldState* world : {referenceWorld, headWorld}) {
-        const auto captured = std::ranges::find(world->units, 1, [](const UnitNode& node) { return node.unit->Owner; });
-        ASSERT_NE(captured, world->units.end());
-        EXPECT_EQ(captured->unit->power, power);
-        ASSERT_EQ(captured->unit->Missiles.size(), 1u);
-        EXPECT_EQ(captured->unit->Missiles.front().Count, 1);
+        const auto taken = std::ranges::find(world->units, 1, [](const UnitNode& node) { return node.unit->Owner; });
+        ASSERT_NE(taken, world->units.end());
+        EXPECT_EQ(taken->unit->power, power);
+        ASSERT_EQ(taken->unit->Missiles.size(), 1u);
+        EXPECT_EQ(taken->unit->Missiles.front().Count, 1);
     }
 }
 

@@ -236,7 +236,7 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
     for (const Way way : {WithoutLeader, WithShift, LeftClick}) {
         const bool isGroup = way != WithoutLeader;
         const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
-            return city->Owner == 1 && city->CityUnit[0]->OccupiedSince < 0 &&
+            return city->Owner == 1 && city->CityUnit[0]->BesiegedSince < 0 &&
                    !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
         });
         const City& city = **target;
@@ -265,7 +265,7 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
             moves = std::max(moves, std::ranges::count(GetLatestOrders(*unit), otGoto, &UnitOrder::kind));
         EXPECT_EQ(moves, way == WithShift ? 2 : 1);
         game.SetSpeed(4);
-        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 1200)) << way;
+        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->BesiegedSince >= 0; }, 1200)) << way;
     }
 }
 

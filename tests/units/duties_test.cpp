@@ -37,17 +37,17 @@ class Duties : public WatchedWar {
 TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     City& city = CityNamed("Moscow");
     Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
-    ASSERT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 500));
+    ASSERT_TRUE(Play([&] { return city.CityUnit[0]->BesiegedSince >= 0; }, 500));
     EXPECT_EQ(GetBesiegerMask(*city.CityUnit[0], true), PlayerSet(LocalPlayer));
-    const int64_t due = city.CityUnit[0]->OccupiedSince + GetOccupationTime(*city.CityUnit[0]);
+    const int64_t due = city.CityUnit[0]->BesiegedSince + GetSiegeTime(*city.CityUnit[0]);
     TheSpeedDial->speeds.fill(4);
-    ASSERT_TRUE(Play([&] { return city.Captured[0]; }, int(due)));
+    ASSERT_TRUE(Play([&] { return city.Taken[0]; }, int(due)));
     EXPECT_GE(referenceWorld->tick, due);
     EXPECT_TRUE(WasTold(2168));
     EXPECT_GT(PlayerTable[LocalPlayer].ScoreExtra, 0) << "what is held counts before the game ends";
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
-    EXPECT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince < 0; }, 3000));
-    EXPECT_FALSE(city.Captured[0] || city.Captured[1]);
+    EXPECT_TRUE(Play([&] { return city.CityUnit[0]->BesiegedSince < 0; }, 3000));
+    EXPECT_FALSE(city.Taken[0] || city.Taken[1]);
 }
 
 TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {

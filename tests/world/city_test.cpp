@@ -83,8 +83,8 @@ TEST(Cities, TheirStateTravelsInSnapshots) {
     City& ada = *map->Cities[0];
     ada.Population[0] = 55;
     ada.StrikeLoad[0] = 1.5f;
-    ada.Captured[0] = true;
-    ada.CityUnit[0]->OccupiedSince = 77;
+    ada.Taken[0] = true;
+    ada.CityUnit[0]->BesiegedSince = 77;
     ada.CityUnit[0]->PotentialBlockers.push_back({map->Cities[1]->CityUnit[0]});
     map->Modifications = {{60000, 2, 1, 50000, 1}};
     BitStream stream;
@@ -97,8 +97,8 @@ TEST(Cities, TheirStateTravelsInSnapshots) {
     map->ReadSnapshotState(stream);
     EXPECT_EQ(ada.Population[1], 55);
     EXPECT_EQ(ada.StrikeLoad[1], 1.5f);
-    EXPECT_TRUE(ada.Captured[0]);
-    EXPECT_EQ(ada.CityUnit[0]->OccupiedSince, 77);
+    EXPECT_TRUE(ada.Taken[0]);
+    EXPECT_EQ(ada.CityUnit[0]->BesiegedSince, 77);
     ASSERT_EQ(ada.CityUnit[0]->PotentialBlockers.size(), 1u);
     EXPECT_EQ(ada.CityUnit[0]->PotentialBlockers[0].unit->City->Name, "Bea");
     EXPECT_EQ(map->Cities[2]->Population[0], 3000000);

@@ -229,7 +229,7 @@ float RegionStrengthOf(PlayerSet players, int region) {
     for (const City* entry : place->Cities) {
         const City& city = *entry;
         if (city.Owner < 0 || city.Population[world.isHead] <= 0) continue;
-        if (players.Has(city.Owner) != city.Captured[world.isHead]) strength += 100;
+        if (players.Has(city.Owner) != city.Taken[world.isHead]) strength += 100;
     }
     return strength;
 }

@@ -157,7 +157,7 @@ void AddCityAssets(DefenceCache& cache, const DefenceGroup& group, int player, c
     if (group.Of(*CityUnitType).asset <= 0) return;
     for (const auto& city : CurrentMap->Cities) {
         Unit* unit = city->CityUnit[CurrentWorldHalf()];
-        if (city->Owner != player || !unit || unit->OccupiedSince >= 0) continue;
+        if (city->Owner != player || !unit || unit->BesiegedSince >= 0) continue;
         if (!region || city->RegionIndex == region->Index)
             cache.assets.push_back({unit, GetCityWorth(group, *city, player)});
     }
@@ -253,7 +253,7 @@ DefenceCache EvaluateDefenceGroup(const DefenceGroup& group, int player, const R
         if (!IsOperational(*unit)) continue;
         const DefenceGroup::Weights& weights = group.Of(*unit->Type);
         if (weights.defender > 0) cache.defenders.push_back({unit, {}});
-        if (weights.asset > 0 && unit->OccupiedSince < 0 && (!region || GetRegion(*unit) == region))
+        if (weights.asset > 0 && unit->BesiegedSince < 0 && (!region || GetRegion(*unit) == region))
             cache.assets.push_back({unit, weights.asset});
     }
     AddGroupMembers(cache, group);

@@ -158,8 +158,7 @@ void Preselection::SeedCities() {
         Unit* unit = city->CityUnit[CurrentWorldHalf()];
         const Region* region = GetRegionByIndex(city->RegionIndex);
         if (!unit || !region || !region->IsOwned() || city->Population[CurrentWorldHalf()] <= 0) continue;
-        if (!IsOccupiedByOrAlliesOf(*unit, m_player) &&
-            !((PlayerSet(region->Owner) | region->OccupationBitscale) & m_friends))
+        if (!IsTakenBySideOf(*unit, m_player) && !((PlayerSet(region->Owner) | region->OccupationBitscale) & m_friends))
             Seed(*unit, TargetSeed::Enemy);
     }
 }

@@ -60,10 +60,10 @@ void AddCityLine(InfoPanelBuilder& panel, const City& city, bool pictured) {
     }
     AddTextLine(panel, FormatText("%s  -  %s  ", city.ShownName, FormatCompactNumber(city.Population[0])),
                 InfoLabelColour, 1);
-    if (const Unit* unit = city.CityUnit[0]; unit && unit->OccupiedSince >= 0) {
+    if (const Unit* unit = city.CityUnit[0]; unit && unit->BesiegedSince >= 0) {
         panel.compact = true;
         panel.cursorX += Sx(8);
-        AddOccupationTimer(panel, *unit);
+        AddSiegeTimer(panel, *unit);
         panel.cursorX -= Sx(8);
         panel.compact = false;
         AddGap(panel, 0.125f);

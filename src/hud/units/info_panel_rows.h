@@ -52,7 +52,7 @@ Box AddImage(InfoPanelBuilder& panel, const AtlasSprite* image, float width, flo
 Box AddUnitWindow(InfoPanelBuilder& panel, const AtlasSprite* icon);
 
 // ---- What happens to a unit or a city ----
-void AddOccupationTimer(InfoPanelBuilder& panel, const Unit& unit);
+void AddSiegeTimer(InfoPanelBuilder& panel, const Unit& unit);
 void AddThreatRows(InfoPanelBuilder& panel);  // the timer, lasting effects and weapons in range
 void AddIncomingAttackCount(InfoPanelBuilder& panel);
 

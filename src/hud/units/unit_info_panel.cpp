@@ -76,7 +76,7 @@ void DrawDeleteButton(const InfoPanelBuilder& panel, const Box& window) {
     if (HasOrderOfKind(unit, otSelfDestruct))
         return PutSprite(panel, Skin(Info_DeleteUnitIcon), FitSprite(Skin(Info_DeleteUnitIcon), window.Scaled(0.5f)),
                          Pulse(180, 0));
-    if (!GetPanelHover().panelUnit || unit.OccupiedSince >= 0 || unit.Type->SelfDestructTime < 0) return;
+    if (!GetPanelHover().panelUnit || unit.BesiegedSince >= 0 || unit.Type->SelfDestructTime < 0) return;
     Box button = SkinBox(Info_DeleteUnitIcon, 0, window.y, panel.scale);
     button.x = window.Right() - button.width;
     GetPanelHover().deleteButton = button.HasMouse();
@@ -369,10 +369,10 @@ void AddSupportRange(InfoPanelBuilder& panel) {
 
 }  // namespace
 
-void AddOccupationTimer(InfoPanelBuilder& panel, const Unit& unit) {
-    if (unit.OccupiedSince < 0) return;
+void AddSiegeTimer(InfoPanelBuilder& panel, const Unit& unit) {
+    if (unit.BesiegedSince < 0) return;
     if (!panel.compact) AddGap(panel, 0.25f);
-    const int64_t left = GetOccupationTime(unit) + unit.OccupiedSince - GetCurrentWorld()->tick;
+    const int64_t left = GetSiegeTime(unit) + unit.BesiegedSince - GetCurrentWorld()->tick;
     if (left < 1) return AddTextLine(panel, GetUIString(FallingText), PaletteRed, panel.compact ? -1 : 2);
     const std::string time = FormatWait(left, false);
     if (!panel.compact) return AddTimedLine(panel, GetUIString(TakenInText), time);
@@ -381,7 +381,7 @@ void AddOccupationTimer(InfoPanelBuilder& panel, const Unit& unit) {
 }
 
 void AddThreatRows(InfoPanelBuilder& panel) {
-    AddOccupationTimer(panel, *panel.unit);
+    AddSiegeTimer(panel, *panel.unit);
     AddLastingEffects(panel);
     AddInRangeWarnings(panel);
 }

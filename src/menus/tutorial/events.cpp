@@ -63,10 +63,10 @@ void ListenForTutorial() {
     Happened.massacreReported.Tell(
         [](const Unit& cityUnit, int victim) { NoteAboutCity("KILLED POPULATION", victim, cityUnit); });
 
-    Happened.regionOccupied.Tell(
+    Happened.regionFell.Tell(
         [](const Region& region) { RaiseTutorialEventText("REGION OCCUPIED", region.Name, region.Index); });
     Happened.cityBesieged.Tell([](const Unit& cityUnit) { NoteAboutCity("CITY BESIEGED", cityUnit.Owner, cityUnit); });
-    Happened.cityOccupied.Tell(
+    Happened.cityTaken.Tell(
         [](const Unit& cityUnit) { RaiseTutorialEventText("CITY OCCUPIED", cityUnit.City->Name, UidOf(cityUnit)); });
 
     Happened.partnershipBegan.Tell([](int player, int other) {

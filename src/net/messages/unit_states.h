@@ -193,7 +193,7 @@ struct BesiegedSince {
 // Further changes, by kind.
 struct FurtherChange {
     static constexpr GameMessageId Id = ID_MISC_UPDATE;
-    enum : int32_t { CityOccupied = 1, ForceWithdraw = 2, ForcedDefenceRegion = 3 };
+    enum : int32_t { CityTaken = 1, ForceWithdraw = 2, ForcedDefenceRegion = 3 };
     int32_t kind = 0;
     Unit* unit = nullptr;  // of the city
     int player = 0;

@@ -147,7 +147,7 @@ void MapStruct::UpdateOccupationScores() {
         if (city->IsInUnownedRegion()) continue;
         int origin = city->OriginalOwner, holder = city->Owner;
         if (holder == origin)
-            holder = city->CityUnit[0] ? FirstPlayerOfMask(GetOccupierMask(*city->CityUnit[0], false)) : -1;
+            holder = city->CityUnit[0] ? FirstPlayerOfMask(GetTakerMask(*city->CityUnit[0], false)) : -1;
         if (!isPlayer(holder) || !isPlayer(origin) || people[origin] <= 0) continue;
         float share = static_cast<float>(city->Population[0]) / static_cast<float>(people[origin]);
         if (PlayerTable[holder].Active) AddScoreExtra(holder, GetOccupationScore(share));

@@ -135,7 +135,7 @@ class AttacksOnLand {
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
     PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
-    Happened.regionOccupied(region);
+    Happened.regionFell(region);
 }
 
 }  // namespace

@@ -30,9 +30,9 @@ ByPlayer<int64_t> NextInvasionNotice{};
 
 // Each city counts one more than its people, so that dead ones count too.
 struct RegionPeople {
-    float occupied = 0, total = 0, base = 0;
+    float taken = 0, total = 0, base = 0;
 
-    bool IsOccupied(float threshold) const { return threshold > 0.5f && total > 0 && occupied / total >= threshold; }
+    bool AreTaken(float threshold) const { return threshold > 0.5f && total > 0 && taken / total >= threshold; }
 };
 
 bool IsChangeUnderWay(const Region& region) {
@@ -41,7 +41,7 @@ bool IsChangeUnderWay(const Region& region) {
 }
 
 // Who holds most of its cities, then most of their people; -1 for nobody.
-int ChooseOccupier(const Region& region, float neededPeople) {
+int ChooseTaker(const Region& region, float neededPeople) {
     int cities[MaxPlayers]{};
     float people[MaxPlayers]{}, alliancePeople[MaxPlayers]{};
     region.CountCityPresence(cities, people, alliancePeople);
@@ -64,8 +64,8 @@ int ChooseNewOwner(const Region& region, const RegionPeople& people) {
     const MapStruct& map = *CurrentMap;
     if (!region.IsOwned() || IsChangeUnderWay(region)) return -1;
     if (people.base > 0 && people.total / people.base < map.RegionDestructionThreshold) return NoOwner;
-    if (!people.IsOccupied(map.OccupationThreshold)) return -1;
-    return ChooseOccupier(region, people.total * map.OccupationThreshold);
+    if (!people.AreTaken(map.OccupationThreshold)) return -1;
+    return ChooseTaker(region, people.total * map.OccupationThreshold);
 }
 
 bool CanInvade(const Unit& unit) { return unit.Type->OccupationRadius > InvaderRadiusKm && IsPlayer(unit.Owner); }
@@ -130,12 +130,12 @@ void CheckRegionControl() {
         float count = static_cast<float>(city->Population[HeadSlot] + 1);
         people[index].total += count;
         people[index].base += static_cast<float>(city->OriginalPopulation + 1);
-        if (GetOccupierMask(*city->CityUnit[HeadSlot], false)) people[index].occupied += count;
+        if (GetTakerMask(*city->CityUnit[HeadSlot], false)) people[index].taken += count;
     }
 
     // Without regions a nation falls as a whole.
     for (int player = 0; player < PlayerCount && map.Regions.empty(); player++)
-        if (people[player].IsOccupied(map.OccupationThreshold)) cities[player] = 0;
+        if (people[player].AreTaken(map.OccupationThreshold)) cities[player] = 0;
     for (const auto& region : map.Regions) {
         int owner = ChooseNewOwner(*region, people[region->Index]);
         if (owner < 0) continue;

@@ -26,11 +26,11 @@ constexpr MessageFamily SiegeMessages = SiegeKinds;
 
 void BesiegedSince::Apply() {
     Unit& city = *unit;
-    city.OccupiedSince = tick;
-    city.OccupiedBy = {};
-    if (city.City && tick < 0) city.City->Captured[InHeadWorld()] = false;
+    city.BesiegedSince = tick;
+    city.BesiegedBy = {};
+    if (city.City && tick < 0) city.City->Taken[InHeadWorld()] = false;
     int owner = city.Owner;
-    if (!headWorld || !city.City || city.OccupiedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
+    if (!headWorld || !city.City || city.BesiegedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
     int besieger = FirstPlayerOfMask(GetBesiegerMask(city, false));
     if (besieger < 0 || besieger == owner || IsAttackBlockedWith(owner, besieger)) return;
     bool allied = IsAlliedWith(owner, besieger);
@@ -47,7 +47,7 @@ void BesiegedSince::Apply() {
 
 void FurtherChange::Form(MessageForm& form) {
     form(kind);
-    if (kind == CityOccupied) {
+    if (kind == CityTaken) {
         form(unit);
         if (!form.Writing()) form.Require(unit && unit->City);
     } else if (kind == ForceWithdraw) {
@@ -62,9 +62,9 @@ void FurtherChange::Form(MessageForm& form) {
 }
 
 void FurtherChange::Apply() {
-    if (kind == CityOccupied) {
-        if (!std::exchange(unit->City->Captured[InHeadWorld()], true)) Happened.cityCapturedFirst(*unit);
-        Happened.cityOccupied(*unit);
+    if (kind == CityTaken) {
+        if (!std::exchange(unit->City->Taken[InHeadWorld()], true)) Happened.cityTakenFirst(*unit);
+        Happened.cityTaken(*unit);
     } else if (kind == ForceWithdraw) {
         OrderWithdrawal(player, other);
     } else {

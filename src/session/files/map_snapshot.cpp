@@ -22,7 +22,7 @@ City* FindCityOfUnit(uint32_t uid) {
 }
 
 bool IsChanged(const City& city) {
-    return city.OriginalPopulation != city.Population[0] || city.Captured[0] || city.StrikeCount[0] > 0 ||
+    return city.OriginalPopulation != city.Population[0] || city.Taken[0] || city.StrikeCount[0] > 0 ||
            city.StrikeLoad[0] > 0 || city.OriginalOwner != city.Owner;
 }
 
@@ -30,7 +30,7 @@ struct CityRecord {
     uint32_t uid = 0;
     int32_t population = 0, strikeCount = 0;
     float strikeLoad = 0;
-    bool captured = false;
+    bool taken = false;
     int32_t originalOwner = -1, region = -1;
 
     void Exchange(BitExchange& form) {
@@ -38,16 +38,16 @@ struct CityRecord {
         form(population);
         form(strikeCount);
         form(strikeLoad);
-        form.Bit(captured);
+        form.Bit(taken);
         form(originalOwner);
         form(region);
     }
 };
 
-struct OccupationRecord {
+struct SiegeRecord {
     uint32_t uid = 0;
     int64_t since = -1;
-    std::vector<uint32_t> occupiers;
+    std::vector<uint32_t> besiegers;
 };
 
 struct EffectRecord {
@@ -93,7 +93,7 @@ void ExchangeList(BitExchange& form, std::vector<Item>& items, ExchangeItem&& ex
 
 struct MapSnapshot {
     std::vector<CityRecord> cities;
-    std::vector<OccupationRecord> occupations;
+    std::vector<SiegeRecord> sieges;
     struct UnitEffects {
         uint32_t uid = 0;
         std::vector<EffectRecord> effects;
@@ -104,10 +104,10 @@ struct MapSnapshot {
 
     void Exchange(BitExchange form) {
         ExchangeList(form, cities, [&](CityRecord& city) { city.Exchange(form); });
-        ExchangeList(form, occupations, [&](OccupationRecord& occupation) {
-            form(occupation.uid);
-            form(occupation.since);
-            ExchangeList(form, occupation.occupiers, [&](uint32_t& uid) { form(uid); });
+        ExchangeList(form, sieges, [&](SiegeRecord& siege) {
+            form(siege.uid);
+            form(siege.since);
+            ExchangeList(form, siege.besiegers, [&](uint32_t& uid) { form(uid); });
         });
         ExchangeList(form, effects, [&](UnitEffects& unit) {
             form(unit.uid);
@@ -125,15 +125,15 @@ struct MapSnapshot {
 void ResetCities(MapStruct& map) {
     for (auto& city : map.Cities) {
         city->Population[0] = city->Population[1] = city->OriginalPopulation;
-        city->Captured[0] = city->Captured[1] = false;
+        city->Taken[0] = city->Taken[1] = false;
         city->StrikeCount[0] = city->StrikeCount[1] = 0;
         city->StrikeLoad[0] = city->StrikeLoad[1] = 0;
         for (Unit* unit : city->CityUnit) {
             if (!unit) continue;
             unit->PotentialBlockers.clear();
             unit->LastAttacked.clear();
-            unit->OccupiedSince = -1;
-            unit->OccupiedBy = {};
+            unit->BesiegedSince = -1;
+            unit->BesiegedBy = {};
             std::lock_guard hold(unit->AffectedByExplosion.lock);
             unit->AffectedByExplosion.list.clear();
         }
@@ -151,20 +151,20 @@ void ApplyCity(const CityRecord& record) {
         city->Population[slot] = record.population;
         city->StrikeCount[slot] = record.strikeCount;
         city->StrikeLoad[slot] = record.strikeLoad;
-        city->Captured[slot] = record.captured;
+        city->Taken[slot] = record.taken;
     }
     city->OriginalOwner = record.originalOwner;
     city->RegionIndex = record.region;
 }
 
-void ApplyOccupation(const OccupationRecord& record) {
+void ApplySiege(const SiegeRecord& record) {
     City* city = FindCityOfUnit(record.uid);
     if (!city || !city->CityUnit[0]) return;
     Unit& unit = *city->CityUnit[0];
-    unit.OccupiedSince = record.since;
-    unit.OccupiedBy = {};
-    for (uint32_t uid : record.occupiers)
-        if (Unit* occupier = FindUnitByUID(uid)) unit.PotentialBlockers.push_back({occupier, 0, uid});
+    unit.BesiegedSince = record.since;
+    unit.BesiegedBy = {};
+    for (uint32_t uid : record.besiegers)
+        if (Unit* besieger = FindUnitByUID(uid)) unit.PotentialBlockers.push_back({besieger, 0, uid});
 }
 
 void ApplyEffects(const MapSnapshot::UnitEffects& record) {
@@ -200,13 +200,13 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
         if (!unit) continue;
         if (IsChanged(*city))
             snapshot.cities.push_back({unit->UID, city->Population[0], city->StrikeCount[0], city->StrikeLoad[0],
-                                       city->Captured[0], city->OriginalOwner, city->RegionIndex});
+                                       city->Taken[0], city->OriginalOwner, city->RegionIndex});
         if (!unit->PotentialBlockers.empty()) {
-            OccupationRecord& occupation = snapshot.occupations.emplace_back();
-            occupation.uid = unit->UID;
-            occupation.since = unit->OccupiedSince;
-            for (const UnitRefNode& occupier : unit->PotentialBlockers)
-                if (occupier.unit) occupation.occupiers.push_back(occupier.unit->UID);
+            SiegeRecord& siege = snapshot.sieges.emplace_back();
+            siege.uid = unit->UID;
+            siege.since = unit->BesiegedSince;
+            for (const UnitRefNode& besieger : unit->PotentialBlockers)
+                if (besieger.unit) siege.besiegers.push_back(besieger.unit->UID);
         }
         noteEffects(*unit);
     }
@@ -222,7 +222,7 @@ void MapStruct::ReadSnapshotState(BitStream& stream) {
     snapshot.Exchange(BitExchange::Reader(stream));
     ResetCities(*this);
     std::ranges::for_each(snapshot.cities, ApplyCity);
-    std::ranges::for_each(snapshot.occupations, ApplyOccupation);
+    std::ranges::for_each(snapshot.sieges, ApplySiege);
     std::ranges::for_each(snapshot.effects, ApplyEffects);
     Modifications = std::move(snapshot.edits);
     ApplyModifications();

@@ -90,7 +90,7 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || nearest->Captured[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    if (!nearest || nearest->Taken[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
     if (distance > GetSiegeReach(unit, *nearest->CityUnit[0])) Comment(TooFarText, nearest->ShownName);
 }
 
@@ -115,7 +115,7 @@ void TellOfCitiesLeft(const Orders& given) {
     constexpr int NobodyStaysText = 3738;
     for (const auto& city : CurrentMap->Cities) {
         const Unit* taken = city->CityUnit[0];
-        if (!taken || !city->Captured[0]) continue;
+        if (!taken || !city->Taken[0]) continue;
         bool left = false, held = false;
         for (const UnitRefNode& node : taken->PotentialBlockers) {
             if (!node.unit || !(node.unit->Owner == LocalPlayer || IsAlliedWith(LocalPlayer, node.unit->Owner)))

@@ -249,7 +249,7 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
 
 std::string ExplainWait(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return "";
-    if (unit.OccupiedSince >= 0 && !unit.Type->ExecuteOrdersWhenBesieged) return GetUIString(BesiegedText);
+    if (unit.BesiegedSince >= 0 && !unit.Type->ExecuteOrdersWhenBesieged) return GetUIString(BesiegedText);
     const UnitOrder& order = unit.CurrentOrder.front();
     if (IsUnderway(unit)) {
         const bool notesIt = order.kind == otGoto || order.kind == otPatrolPoint;

@@ -101,14 +101,14 @@ void City::CopySlotToHead() {
     Population[1] = Population[0];
     StrikeCount[1] = StrikeCount[0];
     StrikeLoad[1] = StrikeLoad[0];
-    CaptureBegun = Captured[1] = Captured[0];
+    ToldAsTaken = Taken[1] = Taken[0];
     if (!CityUnit[0] || !CityUnit[1]) return;
     const Unit& reference = *CityUnit[0];
     Unit& head = *CityUnit[1];
     head.Delays.clear();
     head.PotentialBlockers = reference.PotentialBlockers;
-    head.OccupiedSince = reference.OccupiedSince;
-    head.OccupiedBy = {};
+    head.BesiegedSince = reference.BesiegedSince;
+    head.BesiegedBy = {};
     std::scoped_lock lock(reference.AffectedByExplosion.lock, head.AffectedByExplosion.lock);
     head.AffectedByExplosion.list = reference.AffectedByExplosion.list;
 }

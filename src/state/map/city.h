@@ -59,8 +59,8 @@ struct City {
     std::array<LabelWidth, 12> LabelWidths;
     int32_t StrikeCount[2] = {};
     float StrikeLoad[2] = {};
-    bool Captured[2] = {};
-    bool CaptureBegun = false;  // until the siege ends
+    bool Taken[2] = {};
+    bool ToldAsTaken = false;  // by the head world, until the siege ends
     int64_t NextSiegeNoticeTick = 0;
     bool Relocated = false;  // was moved onto land
     float Weight = 0;        // to the computer players

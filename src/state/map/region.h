@@ -43,7 +43,7 @@ struct Region {
     int32_t Index = 0;        // its position in the map's list
     int32_t Owner = -1;       // a player, -1 for nobody
     int32_t OriginalOwner = -1;
-    int64_t OccupiedSince = -1;  // world tick; -1 when never occupied
+    int64_t OccupiedSince = -1;  // world tick; -1 when it isn't occupied
     bool Highlighted = false;
     Color HighlightColor{0, 0, 0, 0};
     // The last change of owner by the statistics pass; -1 for none.

@@ -54,11 +54,11 @@ enum UnitNotifyFlag : int32_t {
     NotifyDelays = 0x4,
     NotifyLastAttacked = 0x8,
     NotifySiege = 0x10,
-    NotifyCaptured = 0x20,
+    NotifyTaken = 0x20,
     NotifyStateDown = 0x40,  // asks for the low state
     NotifyStateUp = 0x80,
     NotifyRouteAlone = 0x100,
-    NotifyCityCaptured = 0x200,
+    NotifyCityTaken = 0x200,
 };
 
 // Bits of Unit::State.
@@ -193,7 +193,7 @@ struct alignas(64) Unit {
 
     // Of most objects that stand for cities a tick reads this line alone.
     UnitRefList PotentialBlockers;  // of a city: its besiegers
-    int64_t OccupiedSince = -1;     // the tick of the siege's begin
+    int64_t BesiegedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
     int32_t NotifyFlags = 0;
     bool Engaging = false;
@@ -247,7 +247,7 @@ struct alignas(64) Unit {
 
     float SatelliteTraverseProgress = 0;
     Vec3 SatelliteTraverseVector{0, 0, 1};
-    PlayerSet OccupiedBy;
+    PlayerSet BesiegedBy;
     float _Experience = 0;
     // The formation that a leader laid out last.
     int32_t FormationGroundCount = -1;

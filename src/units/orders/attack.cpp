@@ -356,7 +356,7 @@ class PlaceAttackStep : AttackStep {
     bool IsSettled(const Unit& city) const {
         if (city.City && city.City->IsInUnownedRegion()) return true;
         if (unit.Owner < 0 || city.Owner < 0) return false;
-        if (city.OccupiedSince >= 0 && CurrentWorldTick() == city.OccupiedSince + GetOccupationTime(city) + 2 &&
+        if (city.BesiegedSince >= 0 && CurrentWorldTick() == city.BesiegedSince + GetSiegeTime(city) + 2 &&
             GetBesiegerMask(city, false) & GetSideMask(unit.Owner))
             return true;
         return IsPermanentAllyOf(unit.Owner, city.Owner) || IsAttackBlockedWith(unit.Owner, city.Owner);

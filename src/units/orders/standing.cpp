@@ -235,7 +235,7 @@ static void ReturnToReserve(const Unit& unit) {
 }
 
 bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt) {
-    if (unit.OccupiedSince >= 0) return true;
+    if (unit.BesiegedSince >= 0) return true;
     order.compl_ -= dt;
     if (order.compl_ > 0) return false;
     if (!InHeadWorld()) return true;

@@ -47,7 +47,7 @@ void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
 
 }  // namespace
 
-int64_t GetOccupationTime(const Unit& unit) {
+int64_t GetSiegeTime(const Unit& unit) {
     float factor = unit.Type ? unit.Type->TimeToOccupyMult : 0;
     if (!unit.City) return std::llround(std::max(MinTimeToOccupyUnit, factor));
     const WorldState* world = GetCurrentWorld();
@@ -59,9 +59,9 @@ int64_t GetOccupationTime(const Unit& unit) {
     return std::llround(std::min(MaxTimeToOccupyCity, std::max(MinTimeToOccupyCity, time * factor)));
 }
 
-PlayerSet GetOccupierMask(const Unit& unit, bool wantAll) {
+PlayerSet GetTakerMask(const Unit& unit, bool wantAll) {
     const WorldState* world = GetCurrentWorld();
-    if (unit.OccupiedSince < 0 || !world || world->tick - unit.OccupiedSince < GetOccupationTime(unit)) return {};
+    if (unit.BesiegedSince < 0 || !world || world->tick - unit.BesiegedSince < GetSiegeTime(unit)) return {};
     return GetBesiegerMask(unit, wantAll);
 }
 
@@ -84,15 +84,13 @@ PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
     return IsPlayer(unit.Owner) ? besiegers - GetCeaseFirePlayers(unit.Owner) : besiegers;
 }
 
-bool IsOccupiedByOrAlliesOf(const Unit& unit, int player) {
-    return bool(GetOccupierMask(unit, false) & GetSideMask(player));
-}
+bool IsTakenBySideOf(const Unit& unit, int player) { return bool(GetTakerMask(unit, false) & GetSideMask(player)); }
 
 void SiegeTick(Unit& unit, bool full) {
     erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
     if (!full) return;
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
-    const bool besieged = unit.OccupiedSince != -1;
+    const bool besieged = unit.BesiegedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
     const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
     if (!besiegers) {
@@ -103,22 +101,22 @@ void SiegeTick(Unit& unit, bool full) {
         StartSiege(unit, besiegers);
         return;
     }
-    if (besiegers != unit.OccupiedBy) {
-        if (unit.OccupiedBy) PostBesieged(unit, besiegers);
-        unit.OccupiedBy = besiegers;
+    if (besiegers != unit.BesiegedBy) {
+        if (unit.BesiegedBy) PostBesieged(unit, besiegers);
+        unit.BesiegedBy = besiegers;
     }
-    if (unit.OccupiedSince + GetOccupationTime(unit) > GetCurrentWorld()->tick) return;
+    if (unit.BesiegedSince + GetSiegeTime(unit) > GetCurrentWorld()->tick) return;
     if (unit.City)
-        CaptureCity(unit, besiegers);
+        TakeCity(unit, besiegers);
     else
-        unit.NotifyFlags |= NotifyCaptured;
+        unit.NotifyFlags |= NotifyTaken;
 }
 
 void StartSiege(Unit& unit, PlayerSet players) {
     constexpr int64_t TicksBetweenNotices = 1800;
     const int64_t now = GetCurrentWorld()->tick;
-    unit.OccupiedSince = now;
-    unit.OccupiedBy = players;
+    unit.BesiegedSince = now;
+    unit.BesiegedBy = players;
     unit.NotifyFlags |= NotifySiege;
     PostBesieged(unit, players);
     if (!unit.City) return;
@@ -132,25 +130,25 @@ void StartSiege(Unit& unit, PlayerSet players) {
 // Those who had taken the city.
 static void TellOfLiberation(const Unit& unit) {
     constexpr int lostAgain = 1;
-    for (int player : unit.OccupiedBy)
+    for (int player : unit.BesiegedBy)
         if (player != unit.Owner && IsHuman(player) && !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
             SendEventNotifyCity(player, OwnCityTaken, unit.City, lostAgain);
 }
 
 void EndSiege(Unit& unit) {
-    if (unit.City && unit.City->CaptureBegun) TellOfLiberation(unit);
-    unit.OccupiedSince = -1;
-    unit.OccupiedBy = {};
+    if (unit.City && unit.City->ToldAsTaken) TellOfLiberation(unit);
+    unit.BesiegedSince = -1;
+    unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;
-    if (unit.City) unit.City->CaptureBegun = unit.City->Captured[GetCurrentWorld()->isHead] = false;
+    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[GetCurrentWorld()->isHead] = false;
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
 // Its owner stays until the whole region falls (players/land/region_control.cpp).
-void CaptureCity(Unit& unit, PlayerSet players) {
-    if (unit.City->CaptureBegun) return;
-    unit.City->CaptureBegun = true;
-    unit.NotifyFlags |= NotifyCityCaptured;
+void TakeCity(Unit& unit, PlayerSet players) {
+    if (unit.City->ToldAsTaken) return;
+    unit.City->ToldAsTaken = true;
+    unit.NotifyFlags |= NotifyCityTaken;
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
     if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, 0);
     for (int player = 0; player < PlayerCount; player++) {

@@ -88,7 +88,7 @@ class HeadStep {
 // Attackers are forgotten in time, and those near it may besiege it.
 void DealWithOthersAround(Unit& unit, const StepOutlook& outlook) {
     TidyLastAttacked(unit);
-    const bool mayBeBesieged = unit.OccupiedSince != -1 || !KeepsNeighbours(unit, outlook);
+    const bool mayBeBesieged = unit.BesiegedSince != -1 || !KeepsNeighbours(unit, outlook);
     if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
 }
 
@@ -232,7 +232,7 @@ void HeadStep::Run() {
 
 // What others may change until its step comes. It stands in the front of the record.
 static bool IsLeftInPeace(const Unit& unit) {
-    return unit.CurrentOrder.empty() && !unit.NotifyFlags && unit.OccupiedSince == -1 && unit.EngageCountdown > 0 &&
+    return unit.CurrentOrder.empty() && !unit.NotifyFlags && unit.BesiegedSince == -1 && unit.EngageCountdown > 0 &&
            unit.AffectedByExplosion.list.empty() && !unit.KillFlags && IsOperational(unit) && !MustEnd(unit);
 }
 
@@ -270,7 +270,7 @@ bool OnlyFlies(const Unit& missile) {
     const UnitOrder& order = missile.CurrentOrder.front();
     const bool leadsOn = order.kind == otAttack && !order.fresh &&
                          (!order.target || (IsOperational(*order.target) && !order.target->MissileType));
-    const bool isBusy = missile.NotifyFlags || missile.OccupiedSince != -1 || missile.Engaging ||
+    const bool isBusy = missile.NotifyFlags || missile.BesiegedSince != -1 || missile.Engaging ||
                         missile.InactiveTime != 0 || missile.PatrolCountdown > 0 || missile.AttackReadiness != 0 ||
                         missile.AttackReadinessBase != 0 || missile.MissileAnimationData;
     const bool hasOthers = !missile.LastAttacked.empty() || !missile.Hosted.empty() || !missile.LaunchedHosted.empty();

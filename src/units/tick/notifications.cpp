@@ -16,11 +16,11 @@ static void NotifyHuman(int player, int text, Unit& unit) {
 }
 
 static void HandOverToBesieger(Unit& unit) {
-    constexpr int lostNotice = 2169, capturedNotice = 2170;
+    constexpr int lostNotice = 2169, takenNotice = 2170;
     int winner = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     if (winner < 0 || winner == unit.Owner) return;
     NotifyHuman(unit.Owner, lostNotice, unit);
-    NotifyHuman(winner, capturedNotice, unit);
+    NotifyHuman(winner, takenNotice, unit);
     ChangeOwner(unit, winner, nullptr);
 }
 
@@ -33,7 +33,7 @@ void FlushNotifications(Unit& unit) {
     if (flags & NotifyRouteAlone) SendUnitPath(unit);
     if (flags & NotifyDelays) Tell(UnitDelays{&unit, unit.Delays});
     if (flags & NotifyLastAttacked) Tell(LastAttackers{&unit, unit.LastAttacked});
-    if (flags & NotifySiege) Tell(BesiegedSince{&unit, unit.OccupiedSince});
-    if (flags & NotifyCityCaptured) Tell(FurtherChange{.kind = FurtherChange::CityOccupied, .unit = &unit});
-    if (flags & NotifyCaptured) HandOverToBesieger(unit);
+    if (flags & NotifySiege) Tell(BesiegedSince{&unit, unit.BesiegedSince});
+    if (flags & NotifyCityTaken) Tell(FurtherChange{.kind = FurtherChange::CityTaken, .unit = &unit});
+    if (flags & NotifyTaken) HandOverToBesieger(unit);
 }

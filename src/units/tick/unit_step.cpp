@@ -377,7 +377,7 @@ OrdersOutcome StepOrders(Unit& unit, float dt) {
     FuelOfStep fuel(unit, dt);
     ReadinessOfStep readiness(unit);
     unit.Engaging = false;  // unless an attack says so again
-    const bool mayAct = unit.OccupiedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
+    const bool mayAct = unit.BesiegedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
     if (mayAct && !unit.CurrentOrder.empty()) OrderWalk(unit, dt, readiness, outcome).RunOrders();
     outcome.changed |= unit.CurrentOrder.EndFreshness();
     fuel.Settle();

@@ -56,7 +56,7 @@ void ForEachCity(Action&& action) {
 
 // Nobody is near most cities, and nothing befell them: a tick changes nothing about these.
 bool IsLeftAlone(const Unit& city) {
-    return city.PotentialBlockers.empty() && city.OccupiedSince == -1 && !city.NotifyFlags &&
+    return city.PotentialBlockers.empty() && city.BesiegedSince == -1 && !city.NotifyFlags &&
            city.AffectedByExplosion.list.empty();
 }
 

@@ -178,7 +178,7 @@ class RulesOfPlay {
 
     void LookAtCities() {
         for (const auto& city : CurrentMap->Cities) {
-            const int32_t people = city->Population[GetCurrentWorld()->isHead];
+            const int32_t people = city->Population[InHeadWorld()];
             int32_t& before = m_people.try_emplace(city.get(), people).first->second;
             if (people < 0 || people > before)
                 Break(city->Name + " had " + std::to_string(before) + " people and has " + std::to_string(people));

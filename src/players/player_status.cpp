@@ -45,7 +45,7 @@ void StepDefcon(PlayerWorldState& state) {
     state.DEFCONLevel = state.TargetDEFCONLevel;
     ResearchDefconLevel(state);
     RecomputeProjectedValues(state.playerIndex);
-    if (!GetCurrentWorld()->isHead) Happened.alertChanged(state.playerIndex, state.DEFCONLevel);
+    if (!InHeadWorld()) Happened.alertChanged(state.playerIndex, state.DEFCONLevel);
 }
 
 void ResearchDefconLevels(const WorldState& world) {

@@ -59,7 +59,7 @@ void EndWarBetween(const Pair& pair, int duration) {
     pair.BothWays(ApplyPeaceToForces);
     int shortest = CurrentMap ? static_cast<int>(CurrentMap->CeasefireTimeout) : 0;
     BeginCeaseFire(pair, std::max(duration, shortest));
-    if (GetCurrentWorld()->isHead) PostRelationEvent(ScriptEventCeaseFire, pair.first, pair.second);
+    if (InHeadWorld()) PostRelationEvent(ScriptEventCeaseFire, pair.first, pair.second);
 }
 
 void BeginPartnership(const Pair& pair) {
@@ -92,7 +92,7 @@ void ExtendToAlliesOfAllies() {
 }
 
 void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
-    if (!GetCurrentWorld()->isHead) Happened.partnershipBroken(pair.first, pair.second);
+    if (!InHeadWorld()) Happened.partnershipBroken(pair.first, pair.second);
 
     PlayerSet side(pair.first), otherSide(pair.second);
     bool nextTiedToFirst = pair.first > pair.second;

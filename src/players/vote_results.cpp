@@ -90,7 +90,7 @@ void CarryOut(const DiplomaticVote& vote) {
 
 // ---- Resolutions of all players ----
 
-int WorldHalf() { return GetCurrentWorld()->isHead; }
+int WorldHalf() { return InHeadWorld(); }
 
 void BanMissiles(int32_t subject, bool banned) {
     auto set = [&](MissileType& type) { type.ChosenInWorld[WorldHalf()] = banned; };
@@ -163,7 +163,7 @@ void Shorten(int64_t& timer, int32_t ticks) {
 
 // Counted once, though both worlds of a process apply the result.
 void CountExtension(int MapSettings::*counter) {
-    if (GetCurrentWorld()->isHead) return;
+    if (InHeadWorld()) return;
     if (CurrentMap) (*CurrentMap.*counter)++;
     Happened.timeProlonged();
 }

@@ -39,8 +39,7 @@ std::vector<Unit*> ListWorldUnits() {
 void AddCities(std::vector<Unit*>& found, const ScriptValue& filter, PlayerSet owners) {
     if (filter.UnitType != CityUnitType || !CurrentMap) return;
     for (const auto& city : CurrentMap->Cities)
-        if (Unit* unit = city->CityUnit[GetCurrentWorld()->isHead];
-            unit && !city->IsInUnownedRegion() && owners.Has(unit->Owner))
+        if (Unit* unit = city->CityUnit[InHeadWorld()]; unit && !city->IsInUnownedRegion() && owners.Has(unit->Owner))
             found.push_back(unit);
 }
 

@@ -68,14 +68,14 @@ void AwaitAnswer(int player, EconomyChoice choice) {
 }
 
 void NoteAnswer(int player, EconomyChoice choice) {
-    if (GetCurrentWorld()->isHead) return;
+    if (InHeadWorld()) return;
     Answered& answered = AnsweredEconomy[player];
     if (choice == EconomyChoice::Shares) answered.shares.reset();
     if (choice == EconomyChoice::Construction) answered.construction.reset();
     if (choice == EconomyChoice::Research) answered.research.reset();
 }
 
-bool IsLocalChoice(int player) { return player == LocalPlayer && !GetCurrentWorld()->isHead; }
+bool IsLocalChoice(int player) { return player == LocalPlayer && !InHeadWorld(); }
 
 void TakeAnswerUnseen(int player, const std::array<float, 3>& shares) { AnsweredEconomy[player].shares = shares; }
 void TakeAnswerUnseen(int player, const ConstructionQueue& construction) {

@@ -588,7 +588,7 @@ void ExchangeOrder(BitExchange& form, UnitOrder& order, const MessageContext& co
 // The head world knows every unit that there is.
 void TakeHost(const BitExchange& form, Unit& unit) {
     if (!form.Writing() && !form.Failed() && unit.HostUID)
-        SetHost(unit, FindUnitOrStandIn(std::exchange(unit.HostUID, 0), !GetCurrentWorld()->isHead));
+        SetHost(unit, FindUnitOrStandIn(std::exchange(unit.HostUID, 0), !InHeadWorld()));
 }
 
 void ExchangePlace(BitExchange& form, Unit& unit) {
@@ -623,7 +623,7 @@ void ExchangeAutoFlags(BitExchange& form, Unit& unit) {
 
 // The head world numbers what others ask for; they take over its numbers.
 void TakeMessageUID(Unit& unit) {
-    if (!GetCurrentWorld()->isHead)
+    if (!InHeadWorld())
         RaiseSerialCounterPast(unit.UID);
     else
         unit.UID = unit.MissileType ? MakeMissileUID(unit.MissileType->Id) : MakeUnitUID(unit.Type->Id);

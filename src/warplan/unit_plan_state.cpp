@@ -31,7 +31,7 @@ void SetPlannedOrders(Unit& unit, const OrderList& orders) {
 }
 
 void StampPlannedUnits(int slot, int64_t stamp) {
-    if (GetCurrentWorld()->isHead) return;  // plans know the reference world alone
+    if (InHeadWorld()) return;  // plans know the reference world alone
     std::vector<StrategicPlan*> plans = ThePlans.List();
     if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
     for (const StrategicPlan* plan : plans)

@@ -106,7 +106,7 @@ void RollReleaseTimer(int player, int voteType) {
 }
 
 void RollReleaseTimers(int voteType, int dueBelow) {
-    if (!GetCurrentWorld()->isHead) return;
+    if (!InHeadWorld()) return;
     for (int i = 0; i < PlayerCount; i++)
         if (PlayerTable[i].Active && PlayerTable[i].AI && AIVoting[i].geneva[voteType].ticks < dueBelow)
             RollReleaseTimer(i, voteType);

@@ -38,7 +38,7 @@ std::array<BlockedZoneList*, 2> ListsOf(AIStrategy& strategy) {
 // ---- Learning ----
 
 // Zones hold units of the reference world.
-AIStrategy* GetLearner(int player) { return GetCurrentWorld()->isHead ? nullptr : GetStrategy(player); }
+AIStrategy* GetLearner(int player) { return InHeadWorld() ? nullptr : GetStrategy(player); }
 
 BlockedZone& OpenZone(BlockedZoneList& list, const Unit& defence, UnitType* type, int player) {
     return *list.insert(list.begin(), {.position = defence.Position,

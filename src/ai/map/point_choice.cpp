@@ -67,7 +67,7 @@ class PointChecks {
     explicit PointChecks(int player) : m_player(player) {
         CollectOccupyingUnits(player, player, m_allied, m_foreign);
         // The plans belong to those who think in the reference world.
-        if (!GetCurrentWorld()->isHead)
+        if (!InHeadWorld())
             m_planPoints = CollectPlanPoints(player, SpreadFromTargets | SpreadFromWaits | SpreadFromDeployments);
     }
     bool IsFree(const AIPoint& point) const {

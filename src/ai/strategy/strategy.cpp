@@ -265,7 +265,7 @@ void ReactToRegionNews(AIStrategy& strategy) {
 
 void StampStrategyUnits(int player, int slot, int64_t stamp) {
     const AIStrategy* strategy = GetStrategy(player);
-    if (!strategy || GetCurrentWorld()->isHead) return;
+    if (!strategy || InHeadWorld()) return;
     auto keep = [&](const Unit* unit) {
         if (unit) StampLinkedUnits(*unit, slot, stamp);
     };

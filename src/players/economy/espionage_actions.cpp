@@ -259,7 +259,7 @@ void AddAvailableTechnology(PlayerWorldState& state, int fromPlayer, Technology*
                     [&](const TechnologyLink& link) { return link.technology == technology; }))
         return;
     known.push_back({technology, 1});
-    if (!GetCurrentWorld()->isHead) return;
+    if (!InHeadWorld()) return;
     PostTechnologyEvent(state.playerIndex, ScriptEventTechnologyAvailable, technology, fromPlayer);
     if (!PlayerTable[fromPlayer].AI && PlayerTable[state.playerIndex].AI)
         NoteTechnologySeen(state.playerIndex, technology);

@@ -92,20 +92,20 @@ const WeaponConfig* GetGuestConfig(const Unit& host, const UnitType& guest) {
 
 // The reference world does the same when the message arrives. While a game is set up, every peer does it by itself.
 void Rearm(Unit& unit, WeaponConfig* config) {
-    const bool inHeadWorld = GetCurrentWorld()->isHead;
+    const bool inHeadWorld = InHeadWorld();
     SetWeaponConfig(unit, config, true, !inHeadWorld);
     if (inHeadWorld) RequestUnitWeaponConfig(unit, nullptr, config);
 }
 
 void RearmGuests(Unit& host, UnitType& guest, WeaponConfig* config) {
     SetHostedTypeWeaponConfig(host, &guest, config);
-    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(host, &guest, config);
+    if (InHeadWorld()) RequestUnitWeaponConfig(host, &guest, config);
 }
 
 // The weapons aboard stay, and are handled as the loadout now says.
 void RefreshSettings(Unit& unit) {
     RefreshLoadedWeaponSettings(unit);
-    if (GetCurrentWorld()->isHead) RequestUnitWeaponConfig(unit, nullptr, nullptr);
+    if (InHeadWorld()) RequestUnitWeaponConfig(unit, nullptr, nullptr);
 }
 
 // ---- Completion ----
@@ -208,7 +208,7 @@ void ApplyResearchedTechnology(Technology& technology, int player) {
     RecomputeProjectedValues(player);
     CopyProjectedValuesToHeadWorld();
     ChangeWhatIsInPlay(technology, player);
-    if (GetCurrentWorld()->isHead) ResetContactsAfterResearch(&technology, player);
+    if (InHeadWorld()) ResetContactsAfterResearch(&technology, player);
 }
 
 void ChangeUnitTypesOfUnits(const Technology& technology, int player) {

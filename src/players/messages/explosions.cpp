@@ -146,7 +146,7 @@ struct Strike {
 
     void HitCity(Unit& unit, int64_t casualties) {
         City& city = *unit.City;
-        int slot = GetCurrentWorld()->isHead, victim = city.Owner;
+        int slot = InHeadWorld(), victim = city.Owner;
         int killed = static_cast<int>(std::clamp<int64_t>(casualties, 0, city.Population[slot]));
         int before = city.Population[slot];
         city.Population[slot] -= killed;

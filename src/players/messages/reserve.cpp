@@ -35,7 +35,7 @@ void AddUnits(int player, UnitType& type, int count) {
         AddUnitTypeCount(state.AvailableUnits, &type, count);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, count);  // they deploy themselves after a while
-    if (GetCurrentWorld()->isHead) return;  // what follows belongs to no world, and counts once
+    if (InHeadWorld()) return;  // what follows belongs to no world, and counts once
     if (player == LocalPlayer) Happened.built(type.Name, type.Id);
     if (type.UnitClass == NavalClass && type.HostingSlotCount > 0)
         PlayerTable[player].Stats.achievementCount += static_cast<uint16_t>(count);
@@ -45,7 +45,7 @@ void AddUnits(int player, UnitType& type, int count) {
 
 void AddMissiles(int player, MissileType& type, int count) {
     AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
-    if (GetCurrentWorld()->isHead) return;
+    if (InHeadWorld()) return;
     if (PlayerStats& stats = PlayerTable[player].Stats; stats.megatons <= 0)
         stats.achievementValue += std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, player)));
     if (player != LocalPlayer) return;

@@ -197,7 +197,7 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
 
 // A launcher that was lost aboard another unit isn't listed. What stands in for it belongs to whoever fired.
 void GiveStandInsOwners(const UnitList& missiles) {
-    const std::vector<Unit*>& standIns = DummyUnits[GetCurrentWorld()->isHead];
+    const std::vector<Unit*>& standIns = DummyUnits[InHeadWorld()];
     for (const UnitNode& node : missiles)
         if (Unit* host = node.unit->Host; host && std::ranges::count(standIns, host)) host->Owner = node.unit->Owner;
 }

@@ -117,11 +117,11 @@ void RequestPause(bool limited) {
 
 void RequestResume(bool limited) {
     if (LocalPlayer < 0 && (limited || !IsNetworkGame())) return;
-    SendPlayerResumed(LocalPlayer, limited, !GetCurrentWorld()->isHead);
+    SendPlayerResumed(LocalPlayer, limited, !InHeadWorld());
 }
 
 void RequestGameSpeed(int speed) {
-    if (LocalPlayer >= 0) SendPlayerGameSpeed(LocalPlayer, speed, !GetCurrentWorld()->isHead);
+    if (LocalPlayer >= 0) SendPlayerGameSpeed(LocalPlayer, speed, !InHeadWorld());
 }
 
 void SendPlayerPaused(int player, int64_t tick, bool limited) {

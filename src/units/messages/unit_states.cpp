@@ -148,7 +148,7 @@ void GuestLeaves::Apply() {
     int slot = GetHangarSlotOfType(host, *left.Type);
     if (slot == host.Type->CarrySlot) {
         left.Host = nullptr;
-        if (!GetCurrentWorld()->isHead) Happened.guestLaunched(host, left);
+        if (!InHeadWorld()) Happened.guestLaunched(host, left);
     } else {
         if (left.power > 0) left.power = GetPowerForUnit(*left.Type, left);
         AddLaunchedHosted(host, left);

@@ -70,7 +70,7 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
 }
 
 void HandOverGroupBoarding(Unit& leader, Unit& host) {
-    if (!GetCurrentWorld()->isHead || !leader.Group || leader.Group->leader != &leader) return;
+    if (!InHeadWorld() || !leader.Group || leader.Group->leader != &leader) return;
     std::vector<Berth> berths = ListBerths(host);
     if (!HasOrderOfKind(host, otBoard, &leader)) berths.front().Book(leader);
     for (const UnitGroupMember& member : leader.Group->members) {

@@ -140,7 +140,7 @@ void EndSiege(Unit& unit) {
     unit.BesiegedSince = -1;
     unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;
-    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[GetCurrentWorld()->isHead] = false;
+    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[InHeadWorld()] = false;
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 

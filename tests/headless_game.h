@@ -69,7 +69,7 @@ class HeadlessGame {
         Session.sessionState = InGame;
         Session.AllowedTick = 0;
         RecomputeProjectedValues(-1);
-        headWorld = CloneWorldState(*referenceWorld, true);
+        headWorld = CloneWorldState(*referenceWorld);
         ResetSimulationPacing();
     }
     ~HeadlessGame() {

@@ -50,9 +50,9 @@ void CopyValuesToHeadWorld() {
     for (auto& city : CurrentMap->Cities) city->CopySlotToHead();
 }
 
-void CopyUnits(const UnitList& source, UnitList& target, bool full, int64_t count) {
+void CopyUnits(const UnitList& source, UnitList& target, int64_t count) {
     for (const UnitNode& node : source) {
-        Unit* copy = CopyUnit(*node.unit, full);
+        Unit* copy = CopyUnit(*node.unit);
         Unit* resolved = ResolveDummyUnit(copy);
         if (resolved != copy) node.unit->CopyTarget = resolved;
         target.push_back({resolved, count});
@@ -64,10 +64,10 @@ void AddCoverage(PlayerZoneList& areas, const Unit& unit, float range) {
 }
 
 // City units have their counterparts already.
-void LinkCopies(bool isHead) {
+void LinkCopies() {
     if (CurrentMap)
         for (auto& city : CurrentMap->Cities)
-            if (city->CityUnit[0]) SetUnitCopy(*city->CityUnit[0], city->CityUnit[isHead]);
+            if (city->CityUnit[0]) SetUnitCopy(*city->CityUnit[0], city->CityUnit[1]);
     ApplyBackReferences();
 }
 
@@ -81,7 +81,7 @@ void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& sour
     target.unitGroups.clear();  // each world builds its own
     target.blockedRecheckTick = 0;
     for (ConstructionItem& item : target.Construction) item = CopyConstructionItem(item);
-    for (Unit*& unit : target.DisassembledUnits) unit = CopyUnit(*unit, false);
+    for (Unit*& unit : target.DisassembledUnits) unit = CopyUnit(*unit);
 }
 
 void PublishCoverageTables(WorldState& world) {
@@ -93,9 +93,9 @@ void PublishCoverageTables(WorldState& world) {
         }
 }
 
-WorldState* CloneWorldState(const WorldState& source, bool isHead) {
+WorldState* CloneWorldState(const WorldState& source) {
     auto* world = new WorldState;
-    world->isHead = isHead;
+    world->isHead = true;
     world->MissileCounter = source.MissileCounter;
     world->UnitCounter = source.UnitCounter;
     world->tick = source.tick;
@@ -108,12 +108,12 @@ WorldState* CloneWorldState(const WorldState& source, bool isHead) {
     world->EndGameCountdown = source.EndGameCountdown;
 
     WorldScope scope(world);  // ids name the copies from now on
-    if (isHead) CopyValuesToHeadWorld();
+    CopyValuesToHeadWorld();
     for (int player = 0; player < PlayerCount; player++)
         CopyPlayerWorldState(world->players[player], source.players[player]);
     world->alliances = source.alliances;
 
-    CopyUnits(source.units, world->units, !isHead, 0);
+    CopyUnits(source.units, world->units, 0);
     for (const UnitNode& node : world->units) {
         const Unit& unit = *node.unit;
         if (unit.Owner < 0 || unit.Owner >= PlayerCount) continue;
@@ -121,13 +121,12 @@ WorldState* CloneWorldState(const WorldState& source, bool isHead) {
         AddCoverage(world->repairCoverage[unit.Owner], unit, GetRepairRangeForUnit(*unit.Type, unit));
     }
     PublishCoverageTables(*world);
-    CopyUnits(source.missiles, world->missiles, !isHead, 0);
-    CopyUnits(source.killedUnits, world->killedUnits, false, isHead ? HeadCopyKilledAge : 0);
-    CopyUnits(source.killedMissiles, world->killedMissiles, false, isHead ? HeadCopyKilledAge : 0);
-    LinkCopies(isHead);
-    if (isHead)
-        for (UnitList* list : {&world->units, &world->missiles, &world->killedUnits, &world->killedMissiles})
-            for (const UnitNode& node : *list) MarkMadeInHeadWorld(*node.unit);
+    CopyUnits(source.missiles, world->missiles, 0);
+    CopyUnits(source.killedUnits, world->killedUnits, HeadCopyKilledAge);
+    CopyUnits(source.killedMissiles, world->killedMissiles, HeadCopyKilledAge);
+    LinkCopies();
+    for (UnitList* list : {&world->units, &world->missiles, &world->killedUnits, &world->killedMissiles})
+        for (const UnitNode& node : *list) MarkMadeInHeadWorld(*node.unit);
     for (const Beam& beam : source.beams) world->beams.push_back(CopyBeam(beam));
     RebuildUnitHash(*world);
     return world;
@@ -150,7 +149,7 @@ void RebuildHeadWorld() {
     delete std::exchange(headWorld, nullptr);
     ForgetAwaitedAnswers();
     SortFreeItemsOfLargePages();  // the copies stand in the order in which a tick comes to them
-    headWorld = CloneWorldState(*referenceWorld, true);
+    headWorld = CloneWorldState(*referenceWorld);
     for (int slot = 0; slot < WorldSlotCount; slot++)
         if (usesHead[slot]) SetWorldOfSlot(static_cast<WorldSlot>(slot), headWorld);
 

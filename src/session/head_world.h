@@ -7,9 +7,8 @@ struct WorldState;
 
 // The head world is never repaired: it is thrown away and copied anew from the reference world.
 
-// A copy of the world with all that belongs to it. As a head world it takes over the values that rules and cities keep
-// for each of the two worlds.
-WorldState* CloneWorldState(const WorldState& source, bool isHead);
+// A head world: a copy with all that belongs to it, and with the values that rules and cities keep for each world.
+WorldState* CloneWorldState(const WorldState& source);
 void CopyPlayerWorldState(PlayerWorldState& target, const PlayerWorldState& source);
 void PublishCoverageTables(WorldState& world);
 

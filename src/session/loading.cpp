@@ -226,7 +226,7 @@ void ReadWorld(GameParameters& setup, const WorldLoad& how) {
     // The head world begins as a copy of all this.
     SeedSimulationRandom(RandomUInt32());
     Session.AllowedTick = world.tick;
-    if (!how.referenceWorldOnly) headWorld = CloneWorldState(world, true);
+    if (!how.referenceWorldOnly) headWorld = CloneWorldState(world);
     PutHeapIntoLargePages();
     StartReplayRecording();
     ShowProgress(ReadyText);

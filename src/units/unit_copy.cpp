@@ -59,7 +59,6 @@ void LinkCopy(Unit& copy) {
     FollowCopy(copy.DestroyedByThisUnit);
     for (UnitRefList* list : {&copy.LaunchedHosted, &copy.LastAttacked, &copy.PotentialBlockers}) FollowCopies(*list);
     FollowCopies(copy.CurrentOrder);
-    if (copy.PendingOrders) FollowCopies(*copy.PendingOrders);
     for (int player = 0; player < PlayerCount; player++) {
         for (auto* list : {&copy.Visibility[player].rattack, &copy.Visibility[player].rfollow})
             if (!list->empty()) FollowCopies(*list);
@@ -68,7 +67,7 @@ void LinkCopy(Unit& copy) {
 
 }  // namespace
 
-Unit* CopyUnit(Unit& source, bool full) {
+Unit* CopyUnit(Unit& source) {
     Unit* made = NewBareUnit();
     Unit& copy = *made;
     source.CopyTarget = made;
@@ -140,15 +139,9 @@ Unit* CopyUnit(Unit& source, bool full) {
     copy.DrawSubmergedRangesEnabled = source.DrawSubmergedRangesEnabled;
     copy.DrawFlightRange = source.DrawFlightRange;
     copy.DrawSafeRange = source.DrawSafeRange;
-    if (full) {
-        copy.PendingOrders = source.PendingOrders;
-        for (const Route& route : source.QueuedRoutes) copy.QueuedRoutes.emplace_back().Copy(route, true);
-        if (source.RangeDisplays && source.Owner == LocalPlayer)
-            copy.RangeDisplays = std::make_unique<RangeDisplays>(*source.RangeDisplays);
-    }
 
     for (const HostedEntry& hosted : source.Hosted)
-        if (hosted.unit) copy.Hosted.push_back({CopyUnit(*hosted.unit, false)});
+        if (hosted.unit) copy.Hosted.push_back({CopyUnit(*hosted.unit)});
     return made;
 }
 

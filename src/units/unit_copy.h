@@ -5,10 +5,10 @@ struct UnitType;
 
 // Copying a world, and putting together what refers to each other.
 
-// A copy for the calling thread's world. Objects of the world's lists are copied in full, guests inside their hosts are
-// not. It still refers to the units of its origin: once everything is copied, ApplyBackReferences leads all copies that
-// were made since the last call to each other, and to nothing where there is no copy.
-Unit* CopyUnit(Unit& source, bool full);
+// A copy for the calling thread's world, with its guests. It still refers to the units of its origin: once everything
+// is copied, ApplyBackReferences leads all copies that were made since the last call to each other, and to nothing
+// where there is no copy.
+Unit* CopyUnit(Unit& source);
 void SetUnitCopy(Unit& source, Unit* copy);  // of a unit that has its counterpart already
 void ApplyBackReferences();
 // With createDummy unknown units get stand-ins.

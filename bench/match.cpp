@@ -104,7 +104,7 @@ int CountTechnologies(int player) {
 
 int CountOccupiedCities(int player) {
     return std::ranges::count_if(CurrentMap->Cities, [&](const auto& city) {
-        return city->Owner == player && bool(GetTakerMask(*city->CityUnit[0], false));
+        return city->Owner == player && bool(GetTakerMask(*city->CityUnit.reference, false));
     });
 }
 

@@ -146,13 +146,13 @@ class TirelessPlayer {
         const float reach = dice.OneIn(6) ? 20000 : 2500;
         std::vector<Unit*> cities;
         for (const auto& city : CurrentMap->Cities)
-            if (KmBetween(city->Position, selected.Position) < reach) cities.push_back(city->CityUnit[0]);
+            if (KmBetween(city->Position, selected.Position) < reach) cities.push_back(city->CityUnit.reference);
         Unit* unit = dice.Pick(ListUnits([&](const Unit& other) {
             return other.OnMap && (IsOwn(other) || (IsKnown(other) && dice.OneIn(2))) &&
                    KmBetween(other.Position, selected.Position) < reach;
         }));
         if (!unit || dice.OneIn(3)) unit = dice.Pick(cities);
-        if (!unit) unit = CurrentMap->Cities.front()->CityUnit[0];
+        if (!unit) unit = CurrentMap->Cities.front()->CityUnit.reference;
         const float farthest = dice.OneIn(4) ? 0.03f : 0.006f;
         const bool exactly = dice.OneIn(2);
         place = GlobePoint(unit->Position.mapX + (exactly ? 0 : dice.Aside(farthest)),
@@ -166,7 +166,7 @@ class TirelessPlayer {
         if (!hovered) return nullptr;
         if (Unit* unit = FindUnitByUID(hovered)) return unit;
         for (const auto& city : CurrentMap->Cities)
-            if (city->CityUnit[0] && city->CityUnit[0]->UID == hovered) return city->CityUnit[0];
+            if (city->CityUnit.reference && city->CityUnit.reference->UID == hovered) return city->CityUnit.reference;
         return nullptr;
     }
 

@@ -140,7 +140,7 @@ class WarReport {
         return std::ranges::any_of(CurrentMap->Cities, [&](const auto& city) {
             const int owner = city->Owner;
             const int other = owner == pair.first ? pair.second : owner == pair.second ? pair.first : -1;
-            return GetBesiegerMask(*city->CityUnit[0], true).Has(other);
+            return GetBesiegerMask(*city->CityUnit.reference, true).Has(other);
         });
     }
 

@@ -95,7 +95,7 @@ class MatchRecord {
 
     void LookAtCities() {
         for (const auto& city : CurrentMap->Cities)
-            if (!GetTakerMask(*city->CityUnit[0], false))
+            if (!GetTakerMask(*city->CityUnit.reference, false))
                 m_heldCities.erase(city.get());
             else if (m_heldCities.insert(city.get()).second)
                 citiesTaken++;

@@ -104,7 +104,7 @@ class RulesOfPlay {
 
     // Whoever can be named is on the map, aboard or in reserve, or dead and not yet forgotten.
     void LookForLostOnes(const WorldState& world) {
-        std::set<const Unit*> known(DummyUnits[1].begin(), DummyUnits[1].end());
+        std::set<const Unit*> known(DummyUnits.head.begin(), DummyUnits.head.end());
         const auto add = [&](auto& self, const Unit& unit) -> void {
             known.insert(&unit);
             for (const HostedEntry& entry : unit.Hosted) self(self, *entry.unit);
@@ -117,7 +117,7 @@ class RulesOfPlay {
                 if (!IsAlive(*node.unit)) add(add, *node.unit);
         for (const PlayerWorldState& player : world.players)
             for (const Unit* unit : player.DisassembledUnits) add(add, *unit);
-        for (const auto& city : CurrentMap->Cities) known.insert(city->CityUnit[world.isHead]);
+        for (const auto& city : CurrentMap->Cities) known.insert(city->CityUnit[world.Half()]);
         for (const UnitHash::Bucket& bucket : world.unitHash.buckets)
             for (const UnitHash::Entry& entry : bucket)
                 if (!known.contains(entry.unit))
@@ -178,7 +178,7 @@ class RulesOfPlay {
 
     void LookAtCities() {
         for (const auto& city : CurrentMap->Cities) {
-            const int32_t people = city->Population[InHeadWorld()];
+            const int32_t people = city->Population[CurrentWorldHalf()];
             int32_t& before = m_people.try_emplace(city.get(), people).first->second;
             if (people < 0 || people > before)
                 Break(city->Name + " had " + std::to_string(before) + " people and has " + std::to_string(people));

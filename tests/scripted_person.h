@@ -244,7 +244,7 @@ class ScriptedPerson {
     Effect Rename() {
         const City* city = PickCity(true);
         if (!city) return {};
-        Unit& unit = *city->CityUnit[0];
+        Unit& unit = *city->CityUnit.reference;
         const std::string name = NewName();
         const PooledString old = std::exchange(unit.OwnName, name.c_str());
         RequestSetName(unit);

@@ -262,8 +262,8 @@ class StateInWords {
             add("allowed types", filter->Active ? double(filter->Allowed.count()) : 0);
         }
         for (const auto& city : CurrentMap->Cities) {
-            add("strikes on cities", city->StrikeCount[referenceWorld->isHead]);
-            add("captured cities", city->Taken[referenceWorld->isHead]);
+            add("strikes on cities", city->StrikeCount[referenceWorld->Half()]);
+            add("captured cities", city->Taken[referenceWorld->Half()]);
             add("destruction of cities", city->GetDestructionLevel());
         }
     }

@@ -76,7 +76,7 @@ class UnitCommander {
     void PointAtSomething() {
         Unit* unit = Pick(List([this](const Unit& other) { return IsOwn(other) || OneIn(4); }));
         City& city = *CurrentMap->Cities[m_random() % CurrentMap->Cities.size()];
-        if (!unit || OneIn(4)) unit = city.CityUnit[0];
+        if (!unit || OneIn(4)) unit = city.CityUnit.reference;
         const float farthest = OneIn(4) ? 0.05f : 0.004f;
         const float aside = OneIn(2) ? 0 : farthest * (float(Below(2001)) / 1000 - 1);
         PointAt({unit->Position.mapX + aside, unit->Position.mapY + aside * (OneIn(2) ? 1 : -1)});

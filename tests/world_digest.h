@@ -84,8 +84,8 @@ class WorldDigest {
         for (const UnitList* list : {&world.units, &world.missiles})
             for (const UnitNode& node : *list) AddUnit(*node.unit);
         for (const auto& city : CurrentMap->Cities) {
-            Note(city->UID, People, city->Population[world.isHead], city->Owner);
-            AddSiege(*city->CityUnit[world.isHead]);
+            Note(city->UID, People, city->Population[world.Half()], city->Owner);
+            AddSiege(*city->CityUnit[world.Half()]);
         }
         AddBans();
         if (extent >= OfRecording) AddGame();

@@ -123,7 +123,7 @@ class ClickJudge {
     static const Unit* FindAt(const GlobePoint& point) {
         constexpr float nearKm = 3;
         for (const auto& city : CurrentMap->Cities)
-            if (KmBetween(city->Position, point) < nearKm) return city->CityUnit[0];
+            if (KmBetween(city->Position, point) < nearKm) return city->CityUnit.reference;
         const std::vector<Unit*> there =
             ListUnits([&](const Unit& unit) { return unit.OnMap && KmBetween(unit.Position, point) < nearKm; });
         return there.empty() ? nullptr : there.front();

@@ -57,7 +57,7 @@ Unit* FindHoveredCityMarker() {
     if (HoveredMarkerUnit) return nullptr;
     Unit* best = nullptr;
     for (const auto& city : CurrentMap->Cities) {
-        Unit* unit = city->CityUnit[0];
+        Unit* unit = city->CityUnit.reference;
         if (unit && (city->Marker.Hovered || IsUnderMouse(*unit)) && !city->IsInUnownedRegion() && IsNearer(unit, best))
             best = unit;
     }

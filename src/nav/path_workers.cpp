@@ -23,7 +23,7 @@ constexpr int BackgroundSearchContext = 1, PathWorkerSearchContext = 2;
 
 struct PathJob {
     PathRequest query;
-    bool headWorld = false;  // of the thread that asked
+    WorldHalf half = WorldHalf::Reference;  // of the thread that asked
     Route route;
     bool found = false;
     enum { Queued, Running, Done, Cancelled } state = Queued;
@@ -160,8 +160,7 @@ void StopPathWorkers() {
 }
 
 int SubmitFindPathRequest(const PathRequest& query) {
-    const WorldState* world = GetCurrentWorld();
-    auto job = std::make_shared<PathJob>(PathJob{query, world && world->isHead, {}});
+    auto job = std::make_shared<PathJob>(PathJob{query, CurrentWorldHalf(), {}});
     PathWorkers& workers = Workers();
     std::lock_guard hold(workers.lock);
     int id = workers.nextJob++;
@@ -202,12 +201,12 @@ bool SearchGraphOnWorker(Route& route, const MapStruct& map, int layer, const Gl
     return FindPathOnWorker({map, from, to, layer}, route);
 }
 
-void PurgePathJobs(bool headWorld, int64_t tick) {
+void PurgePathJobs(WorldHalf half, int64_t tick) {
     PathWorkers& workers = Workers();
     std::lock_guard hold(workers.lock);
     std::erase_if(workers.jobs, [&](auto& entry) {
         PathJob& job = *entry.second;
-        if (job.state != PathJob::Done || job.headWorld != headWorld) return false;
+        if (job.state != PathJob::Done || job.half != half) return false;
         if (job.doneSeenTick == -1) job.doneSeenTick = tick;
         return job.doneSeenTick + KeptTicks < tick;
     });

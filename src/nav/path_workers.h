@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <functional>
 
+#include "core/memory/by_world.h"
+
 struct GlobePoint;
 struct MapStruct;
 struct PathRequest;
@@ -26,7 +28,7 @@ bool SearchGraphOnWorker(Route& route, const MapStruct& map, int layer, const Gl
 int SubmitFindPathRequest(const PathRequest& query);
 // Waits. False when there is no such job any more; the route is then as it was.
 bool WaitForPathJob(int job, Route& route, bool& found);
-void PurgePathJobs(bool headWorld, int64_t tick);
+void PurgePathJobs(WorldHalf half, int64_t tick);
 
 // Jobs of the second thread are run in order.
 struct BackgroundJob {

@@ -289,7 +289,7 @@ Unit* FindMessageUnit(uint32_t uid, int id) {
     // One that the host holds back is in no other process, and one that is dead may have gone there sooner: nothing may
     // be told about them.
     const bool dead = unit && !unit->City && unit->power <= 0;
-    if (unit && InHeadWorld() && (dead || std::ranges::count(DummyUnits[1], unit))) return nullptr;
+    if (unit && InHeadWorld() && (dead || std::ranges::count(DummyUnits.head, unit))) return nullptr;
     if (unit) return unit;
     bool mayBeGone = IsMissileId(uid) && (id == ID_UNIT_DESTROY || id == ID_UNIT_VISIBILITY);
     if (!IsNetworkGame() || Session.isHost || mayBeGone) return nullptr;

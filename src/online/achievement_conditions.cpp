@@ -95,7 +95,7 @@ bool OwnsEveryRegion(Progress progress) {
 
 bool SpiedAndTradedWithAll(Progress deals) {
     constexpr int Espionage = 2, SecondMark = 32;
-    float output = GetStatistics(false).ownerOutputs[Espionage][deals.player];
+    float output = ReferenceStatistics().ownerOutputs[Espionage][deals.player];
     return output * 100 * PlayerTable[deals.player].EspionageBoost >= 2.5f &&
            EveryOtherParticipant(deals.player, [&](int other) {
                return HasBit(deals.value, other) && HasBit(deals.value, other + SecondMark);
@@ -140,7 +140,7 @@ bool RulesTheOrbit(Progress progress) {
 bool PlayedOnInsane(Progress) { return GetGameDifficulty() >= 5; }
 
 bool KeptItsPeople(Progress progress) {
-    const StatisticsTable& table = GetStatistics(false);
+    const StatisticsTable& table = ReferenceStatistics();
     return table.originInitialPopulation[progress.player] * 9 / 10 < table.originPopulation[progress.player];
 }
 
@@ -163,7 +163,7 @@ bool AllButSelfMarked(Progress marks) {
 }
 
 bool WorldIsEmptied(Progress) {
-    const StatisticsTable& table = GetStatistics(false);
+    const StatisticsTable& table = ReferenceStatistics();
     int64_t initial = 0, left = 0;
     for (int i = 0; i < PlayerCount; i++) {
         if (!TakesPart(i)) continue;

@@ -28,7 +28,7 @@ namespace {
 struct QueuedChange {
     int player, other, relation, parameter;
 };
-std::array<std::vector<QueuedChange>, 2> queuedChanges;  // of the reference world, and of the head world
+ByWorld<std::vector<QueuedChange>> queuedChanges;
 
 struct Pair {
     int first, second;
@@ -209,7 +209,7 @@ void Surrender(int player) {
 }
 
 void QueueRelationChange(int player, int other, int relation, int parameter) {
-    std::vector<QueuedChange>& changes = queuedChanges[InHeadWorld()];
+    std::vector<QueuedChange>& changes = queuedChanges[CurrentWorldHalf()];
     for (QueuedChange& queued : changes) {
         bool samePair =
             (queued.player == player && queued.other == other) || (queued.player == other && queued.other == player);
@@ -224,7 +224,7 @@ void QueueRelationChange(int player, int other, int relation, int parameter) {
 void DiscardQueuedRelationChanges() { queuedChanges = {}; }
 
 void ApplyQueuedRelationChanges() {
-    for (const QueuedChange& change : std::exchange(queuedChanges[InHeadWorld()], {}))
+    for (const QueuedChange& change : std::exchange(queuedChanges[CurrentWorldHalf()], {}))
         if (headWorld && !HasSurrendered(change.player) && !HasSurrendered(change.other))
             ChangeRelation(change.player, change.other, change.relation, change.parameter);
 }

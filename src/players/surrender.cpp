@@ -71,12 +71,12 @@ void SurrenderPlayer(int player) {
 
 void CheckPopulationEvents(bool scriptsAllowed) {
     if (!CurrentMap) return;
-    ByPlayer<int64_t> people = GetCityPopulations(true);
+    ByPlayer<int64_t> people = GetCityPopulations(WorldHalf::Head);
     for (int player = 0; player < PlayerCount; player++) {
         const Player& nation = PlayerTable[player];
         if ((nation.Active || nation.SurrenderTick != -1) && nation.ReferencePopulation > 0 &&
             CheckPopulation(player, people[player], scriptsAllowed))
-            people = GetCityPopulations(true);
+            people = GetCityPopulations(WorldHalf::Head);
     }
 }
 

@@ -90,10 +90,8 @@ void CarryOut(const DiplomaticVote& vote) {
 
 // ---- Resolutions of all players ----
 
-int WorldHalf() { return InHeadWorld(); }
-
 void BanMissiles(int32_t subject, bool banned) {
-    auto set = [&](MissileType& type) { type.ChosenInWorld[WorldHalf()] = banned; };
+    auto set = [&](MissileType& type) { type.ChosenInWorld[CurrentWorldHalf()] = banned; };
     if (subject >= 0) {
         if (MissileType* type = FindMissileTypeById(subject)) set(*type);
         return;
@@ -130,23 +128,23 @@ void DropBannedResearch() {
 
 // The map keeps a list of what votes have banned.
 void BanTechnology(Technology& technology) {
-    const int world = WorldHalf();
+    const WorldHalf half = CurrentWorldHalf();
     std::vector<Technology*> allowed;
     std::ranges::copy_if(Technologies.all, std::back_inserter(allowed),
-                         [&](const Technology* other) { return !other->banned[world]; });
-    BanWithSuccessors(technology, world);
-    if (world == 0 && CurrentMap)
+                         [&](const Technology* other) { return !other->banned[half]; });
+    BanWithSuccessors(technology, half);
+    if (half == WorldHalf::Reference && CurrentMap)
         for (Technology* other : allowed)
-            if (other->banned[world] && other->points > 0) CurrentMap->BannedTechnologies.push_back(other);
+            if (other->banned[half] && other->points > 0) CurrentMap->BannedTechnologies.push_back(other);
     DropBannedResearch();
     FollowBans();
 }
 
 void ReleaseTechnology(Technology& technology) {
-    const int world = WorldHalf();
-    UnbanWithPrerequisites(technology, world);
-    if (world == 0 && CurrentMap)
-        std::erase_if(CurrentMap->BannedTechnologies, [](const Technology* other) { return !other->banned[0]; });
+    const WorldHalf half = CurrentWorldHalf();
+    UnbanWithPrerequisites(technology, half);
+    if (half == WorldHalf::Reference && CurrentMap)
+        std::erase_if(CurrentMap->BannedTechnologies, [](const Technology* other) { return !other->banned.reference; });
     FollowBans();
 }
 

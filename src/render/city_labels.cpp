@@ -115,7 +115,7 @@ void LayOutLabel(const MapStruct& map, City& city, int fontSize, float scale) {
 
 // Cities under siege pulse, and stay coloured once their occupation time is over.
 Color LabelColor(const City& city) {
-    const Unit& unit = *city.CityUnit[0];
+    const Unit& unit = *city.CityUnit.reference;
     if (unit.BesiegedSince < 0) return PaletteWhite;
     Color alarm = city.Owner == LocalPlayer ? PaletteRed : Rgb(255, 255, 0);
     const WorldState* world = GetCurrentWorld();
@@ -133,7 +133,7 @@ void VisitLabelCopies(const MapStruct& map, float left, float right, Draw&& draw
     map.TerrainView ? drawOnScreen(0) : VisitMapCopies(map, left, right, drawOnScreen);
 }
 
-bool IsShown(const City& city) { return city.CityUnit[0] && MarkerOf(city).drawn && !city.IsInUnownedRegion(); }
+bool IsShown(const City& city) { return city.CityUnit.reference && MarkerOf(city).drawn && !city.IsInUnownedRegion(); }
 
 // Where the nation's own are about as bright as its colour, as red is on green, black or white takes their place.
 LabelColors ChooseBadgeColors(Player& owner) {
@@ -166,7 +166,7 @@ void DrawLabel(const MapStruct& map, const City& city, int fontSize, float scale
 
 // Where names meet, that of the larger city lies on top, plate and letters. What lies on others is drawn after them.
 void DrawLabels(const MapStruct& map, std::vector<City*>& cities, int fontSize, float scale, float plateHeight) {
-    std::ranges::stable_sort(cities, {}, [](const City* city) { return city->Population[0]; });
+    std::ranges::stable_sort(cities, {}, [](const City* city) { return city->Population.reference; });
     float height = float(GetFontLineHeight(fontSize)) * scale;
     struct Label {
         Box box;
@@ -204,7 +204,7 @@ void DrawDots(const MapStruct& map) {
         // Beside a tiny dot it would be a second one.
         const float shadow = strength * std::clamp(radius - 1, 0.0f, 1.0f);
 
-        Color color = GetDrawColor(*city->CityUnit[0]);
+        Color color = GetDrawColor(*city->CityUnit.reference);
         color.a = 1;
         VisitLabelCopies(map, centre.x - radius, centre.x + radius, [&](float shift) {
             float x = centre.x + shift;
@@ -238,7 +238,7 @@ void LayOutCityLabels(MapStruct& map, int fontSize, float scale) {
     FontFaceScope face(FontAlt);
     LabelHeight = float(GetFontLineHeight(fontSize)) * scale;
     for (const auto& city : map.Cities)
-        if (city->CityUnit[0]) LayOutLabel(map, *city, fontSize, scale);
+        if (city->CityUnit.reference) LayOutLabel(map, *city, fontSize, scale);
 }
 
 bool CoversCityName(const Box& box) {
@@ -254,9 +254,9 @@ bool CoversCityName(const Box& box) {
 std::vector<Box> GetTownPlaces(const MapStruct& map) {
     std::vector<Box> places;
     for (const auto& city : map.Cities) {
-        if (!IsShown(*city) || !BoxOf(*city->CityUnit[0]).OverlapsScreen()) continue;
+        if (!IsShown(*city) || !BoxOf(*city->CityUnit.reference).OverlapsScreen()) continue;
         const float width = MarkerOf(*city).width;
-        places.push_back(BoxOf(*city->CityUnit[0]).Resized(0.6f * width, 0.5f * width));
+        places.push_back(BoxOf(*city->CityUnit.reference).Resized(0.6f * width, 0.5f * width));
         if (city->Marker.LabelVisible) places.push_back(LabelBox(*city, LabelHeight));
     }
     return places;
@@ -273,7 +273,7 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         label.Hovered = false;
         if (UITickAdvanced && label.LabelFade > 0) label.LabelFade--;
         if (!IsShown(*city) || !label.LabelVisible) continue;
-        const bool besieged = city->CityUnit[0]->BesiegedSince >= 0;
+        const bool besieged = city->CityUnit.reference->BesiegedSince >= 0;
         const bool readable = besieged || !IsHiddenByMarker(LabelBox(*city, height));
         if (UITickAdvanced && readable && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade)
             label.LabelFade += 2;

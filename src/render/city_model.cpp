@@ -35,18 +35,18 @@ bool IsNearScreen(const Unit& city) {
 }
 
 bool CanDraw(const City& city) {
-    const Unit* unit = city.CityUnit[0];
+    const Unit* unit = city.CityUnit.reference;
     return city.HasModel() && unit && unit->DrawState.drawn && IsNearScreen(*unit);
 }
 
 Mat4 GetPlacement(const City& city, const MapStruct& map) {
     const float scale = map.FlatMapWidth * city.Model->Scale / (1 << 18),
-                grown = scale * AppearScale(*city.CityUnit[0]);
+                grown = scale * AppearScale(*city.CityUnit.reference);
     Mat4 place;
     al_scale_transform_3d(&place, grown, grown, scale * city.Model->HeightScale);
-    StandInScene(map,
-                 PlaceInScene(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map)),
-                 place);
+    StandInScene(
+        map, PlaceInScene(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit.reference, map)),
+        place);
     return place;
 }
 
@@ -99,8 +99,8 @@ void CityModel::Load() {
 }
 
 void DrawCityModel(City& city, MapStruct& map, float brightness) {
-    if (!CanDraw(city) || !city.CityUnit[0]->DrawState.modelShown) return;
-    const Color tint = city.IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*city.CityUnit[0]);
+    if (!CanDraw(city) || !city.CityUnit.reference->DrawState.modelShown) return;
+    const Color tint = city.IsInUnownedRegion() ? CityColors.neutral : GetDrawColor(*city.CityUnit.reference);
     Draw(city, map, ScaledColor(tint, brightness), false);
 }
 

@@ -53,7 +53,7 @@ const MissileType* FindBestStrikeWeapon(Unit*& carrier) {
 }
 
 int EstimateStrike(const City& city, const MissileType* weapon, Unit* carrier) {
-    int population = city.Population[0];
+    int population = city.Population.reference;
     if (LocalPlayer < 0 || !weapon) return population;
     return int(std::lround(EstimateCityStrikeDamage(LocalPlayer, city, weapon, carrier, -1, population)));
 }
@@ -61,7 +61,7 @@ int EstimateStrike(const City& city, const MissileType* weapon, Unit* carrier) {
 // A badge must hold its number.
 float GetCitySize(const MapStruct& map, City& city, int fontSize) {
     constexpr float usual = 40;
-    const float size = UIScale.x * map.CityScaling * 2 * GetPopulationScale(city, 0) * usual *
+    const float size = UIScale.x * map.CityScaling * 2 * GetPopulationScale(city.Population.reference) * usual *
                        GetCityMarkerGrowth(map) * float(DisplaySize.width) / 4096;
     if (!city.Marker.BadgeShown) return size;
     return std::max(size, std::max(city.Marker.BadgeTextWidth, float(GetFontLineHeight(fontSize))) / 1.5f);
@@ -73,8 +73,8 @@ void PlaceCity(const MapStruct& map, City& city, int fontSize, const MissileType
     label.StrikeEstimate = EstimateStrike(city, weapon, carrier);
     marker.place = city.Position;
     Vec3 centre;
-    WorldToScreen(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit[0], map), centre.x,
-                  centre.y, centre.z);
+    WorldToScreen(map, city.Position.mapX, city.Position.mapY, GetShownAltitude(*city.CityUnit.reference, map),
+                  centre.x, centre.y, centre.z);
     marker.drawn = centre.z >= LeastVisibleDepth;
     label.BadgeShown = marker.drawn && DrawNameplates && weapon && LocalPlayer >= 0 &&
                        !IsPermanentAllyOf(LocalPlayer, city.Owner) && label.StrikeEstimate > 0;
@@ -122,7 +122,7 @@ void PlaceCities(MapStruct& map, int fontSize) {
     const MissileType* weapon = FindBestStrikeWeapon(carrier);
     const float labelAlpha = GetCityLabelAlpha(map);
     for (const auto& city : map.Cities) {
-        if (!city->CityUnit[0]) continue;
+        if (!city->CityUnit.reference) continue;
         PlaceCity(map, *city, fontSize, weapon, carrier);
         if (MarkerOf(*city).drawn) FadeCityModel(*city, labelAlpha);
     }

@@ -8,7 +8,7 @@
 // selected unit would cost them, and their models close to the ground.
 void PlaceCities(MapStruct& map, int fontSize);
 
-inline UnitDrawState& MarkerOf(const City& city) { return city.CityUnit[0]->DrawState; }
-inline Vec2 CentreOf(const City& city) { return BoxOf(*city.CityUnit[0]).Centre(); }
+inline UnitDrawState& MarkerOf(const City& city) { return city.CityUnit.reference->DrawState; }
+inline Vec2 CentreOf(const City& city) { return BoxOf(*city.CityUnit.reference).Centre(); }
 constexpr float MarkerWidths = 1.75f;             // of a marker, in units of its city's size
 float GetCityMarkerGrowth(const MapStruct& map);  // with the zoom

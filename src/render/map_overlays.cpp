@@ -99,7 +99,7 @@ void DrawOwnershipOverlay(MapStruct& map, bool localPlayer) {
 
 void DrawRegionValueOverlay(MapStruct& map, bool flat, int type) {
     static constexpr Color colors[3] = {Rgb(255, 0, 0), Rgb(0, 0, 255), Rgb(0, 255, 0)};
-    const StatisticsTable::ByRegion<float>& values = GetStatistics(false).outputs[type];
+    const StatisticsTable::ByRegion<float>& values = ReferenceStatistics().outputs[type];
     float greatest = 0;
     for (const auto& region : map.Regions)
         if (IsOverlayPlayer(map, region->Owner)) greatest = std::max(greatest, values[region->Index]);

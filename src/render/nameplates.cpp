@@ -262,7 +262,7 @@ void LayoutNameplates(const WorldState& world, const MapStruct& map) {
     if (described && !BoxOf(*described).OverlapsScreen()) described = nullptr;
 
     for (const auto& city : map.Cities)
-        if (city->CityUnit[0]) FadeOut(*city->CityUnit[0]);
+        if (city->CityUnit.reference) FadeOut(*city->CityUnit.reference);
     for (const UnitNode& node : world.units) {
         FadeOut(*node.unit);
         // Also those that a group shows in their place.

@@ -142,7 +142,7 @@ void CollectMapRangeRings() {
         CollectRangeRings(unit);
     }
     for (const auto& city : map.Cities) {
-        Unit* unit = city->CityUnit[0];
+        Unit* unit = city->CityUnit.reference;
         if (!unit || !ProducesForLocalPlayer(*unit, produced) || city->IsInUnownedRegion()) continue;
         EnableRangeCircles(*unit, ShowPlacementRing);
         CollectRangeRings(*unit);

@@ -24,7 +24,7 @@ namespace {
 using Result = BuiltinResult;
 using Of = const Unit&;
 
-int32_t PeopleOf(Of unit) { return unit.City ? unit.City->Population[InHeadWorld()] : 0; }
+int32_t PeopleOf(Of unit) { return unit.City ? unit.City->Population[CurrentWorldHalf()] : 0; }
 int32_t FormerPeopleOf(Of unit) { return unit.City ? unit.City->OriginalPopulation : 0; }
 
 Result WeaponNames(Of unit, bool availableOnly) {

@@ -157,8 +157,8 @@ std::vector<Unit*> ListCandidates(const ScriptStatement& statement) {
     candidates.insert(candidates.end(), guests.rbegin(), guests.rend());
     if (asks(Kind::CityValue) && CurrentMap)
         for (const auto& city : CurrentMap->Cities)
-            if (!city->IsInUnownedRegion() && city->CityUnit[world.isHead])
-                candidates.push_back(city->CityUnit[world.isHead]);
+            if (!city->IsInUnownedRegion() && city->CityUnit[world.Half()])
+                candidates.push_back(city->CityUnit[world.Half()]);
     return candidates;
 }
 

@@ -144,7 +144,7 @@ Result FactionRegions(Call call) {
 Result RegionCities(Call call) {
     if (!call.Region(0)) return ExprValue::OfSet(Type::Unit);
     return MakeSet(Gives::Units, call.Region(0)->Cities,
-                   [](const City* city) { return city->CityUnit[InHeadWorld()]; });
+                   [](const City* city) { return city->CityUnit[CurrentWorldHalf()]; });
 }
 
 // ---- Places ----

@@ -39,7 +39,8 @@ std::vector<Unit*> ListWorldUnits() {
 void AddCities(std::vector<Unit*>& found, const ScriptValue& filter, PlayerSet owners) {
     if (filter.UnitType != CityUnitType || !CurrentMap) return;
     for (const auto& city : CurrentMap->Cities)
-        if (Unit* unit = city->CityUnit[InHeadWorld()]; unit && !city->IsInUnownedRegion() && owners.Has(unit->Owner))
+        if (Unit* unit = city->CityUnit[CurrentWorldHalf()];
+            unit && !city->IsInUnownedRegion() && owners.Has(unit->Owner))
             found.push_back(unit);
 }
 

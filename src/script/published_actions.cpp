@@ -154,7 +154,7 @@ void SuspendUnitsOf(PlayerSet players, bool suspend) {
 }
 
 bool SetMissileTypeDisabled(MissileType& type, PlayerSet players, bool disable) {
-    Relaxed<SlimPlayerSet>& disabled = type.DisabledForPlayers[InHeadWorld()];
+    Relaxed<SlimPlayerSet>& disabled = type.DisabledForPlayers[CurrentWorldHalf()];
     const SlimPlayerSet before = disabled, concerned(players);
     disabled = disable ? before | concerned : before - concerned;
     return before != disabled;

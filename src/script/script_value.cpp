@@ -109,7 +109,7 @@ ScriptValueKind FailureKind(int64_t failureType) {
 Unit* FindCityUnitByName(const char* name) {
     const City* city = FindCity(name);
     const WorldState* world = GetCurrentWorld();
-    return city && world ? city->CityUnit[world->isHead] : nullptr;
+    return city && world ? city->CityUnit[world->Half()] : nullptr;
 }
 
 ScriptValue ScriptValue::OfText(ScriptValueKind kind, std::string_view text) {

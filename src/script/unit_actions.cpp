@@ -138,7 +138,7 @@ void Attack(const ScriptStatement& statement) {
         for (Unit* attacker : attackers)
             if (MayAttack(*attacker, *target, statement.Param(2)))
                 pairs.push_back({attacker, target,
-                                 target->City ? float(target->City->Population[1]) : Closeness(*target, *attacker)});
+                                 target->City ? float(target->City->Population.head) : Closeness(*target, *attacker)});
     BucketSortScoredListSqrt(std::span(pairs), &Pair::score);
     while (!pairs.empty()) {
         std::set<const Unit*> busy, served;

@@ -178,7 +178,7 @@ Result Owner(Call call) {
 }
 
 const City* CityOf(Call call) { return call.Unit(0) ? call.Unit(0)->City : nullptr; }
-int32_t People(Call call) { return CityOf(call) ? CityOf(call)->Population[InHeadWorld()] : 0; }
+int32_t People(Call call) { return CityOf(call) ? CityOf(call)->Population[CurrentWorldHalf()] : 0; }
 int32_t FormerPeople(Call call) { return CityOf(call) ? CityOf(call)->OriginalPopulation : 0; }
 float Health(Call call) { return call.Unit(0) ? std::max(call.Unit(0)->power, 0.0f) : 0; }
 

@@ -10,6 +10,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -47,7 +47,7 @@ void CopyValuesToHeadWorld() {
     CopyProjectedValuesToHeadWorld();
     if (!CurrentMap) return;
     if (CurrentMap->ScenarioInfo) CurrentMap->ScenarioInfo->CopyMissionsForHeadWorld();
-    for (auto& city : CurrentMap->Cities) city->CopySlotToHead();
+    for (auto& city : CurrentMap->Cities) city->CopyToHeadWorld();
 }
 
 void CopyUnits(const UnitList& source, UnitList& target, int64_t count) {
@@ -67,7 +67,7 @@ void AddCoverage(PlayerZoneList& areas, const Unit& unit, float range) {
 void LinkCopies() {
     if (CurrentMap)
         for (auto& city : CurrentMap->Cities)
-            if (city->CityUnit[0]) SetUnitCopy(*city->CityUnit[0], city->CityUnit[1]);
+            if (city->CityUnit.reference) SetUnitCopy(*city->CityUnit.reference, city->CityUnit.head);
     ApplyBackReferences();
 }
 

@@ -134,6 +134,6 @@ void BanMissiles(const MissileList& banned) {
 void ApplyBans(const MapStruct& map) {
     for (Technology* technology : Technologies.all) technology->banned.fill(0);
     for (Technology* technology : map.BannedTechnologies)
-        for (int world : {0, 1}) BanWithSuccessors(*technology, world);
+        for (WorldHalf half : BothWorlds) BanWithSuccessors(*technology, half);
     BanMissiles(map.LimitedModeDisabledMissiles);
 }

@@ -13,6 +13,7 @@
 #include "session/game_modes.h"
 #include "state/map/map_settings.h"
 #include "state/snapshot_version.h"
+#include "state/world_state.h"
 
 // ---- Lists ----
 

@@ -139,7 +139,7 @@ void StepWorld() {
     if (HasEndedTickOf(TidyPeriod)) TidyMemory(world);
     for (int player = 0; player < PlayerCount; player++) StepDefcon(world.players[player]);
     ApplyQueuedRelationChanges();
-    PurgePathJobs(world.isHead, world.tick);
+    PurgePathJobs(world.Half(), world.tick);
     if (world.isHead) {
         RunScripts();
         AllowFurtherTicks();

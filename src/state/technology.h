@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "core/memory/by_world.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 
@@ -59,10 +60,9 @@ struct Technology {
     int64_t availableFrom = 0;  // tick
     uint8_t reachability = 0;   // for the tree: 3 out of reach, 4 in reach
 
-    // Of the two worlds: 0 reference, 1 head.
-    std::array<Relaxed<uint8_t>, 2> banned{};
-    std::array<ByPlayer<Relaxed<float>>, 2> progress{};  // by player; all points: researched
-    Relaxed<PlayerSet> disabledMask;                     // players who can never have it
+    ByWorld<Relaxed<uint8_t>> banned;
+    ByWorld<ByPlayer<Relaxed<float>>> progress;  // all points: researched
+    Relaxed<PlayerSet> disabledMask;             // players who can never have it
 };
 
 inline bool IsDisabledFor(const Technology& technology, int player) {

@@ -8,6 +8,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/by_player.h"
+#include "core/memory/by_world.h"
 #include "core/memory/pool_allocator.h"
 #include "core/threads/world_slot.h"
 #include "state/alliance.h"
@@ -74,6 +75,7 @@ struct WorldState {
     WorldState& operator=(const WorldState&) = delete;
 
     bool isHead = false;  // the one that runs ahead and decides
+    WorldHalf Half() const { return WorldHalf{isHead}; }
     int64_t tick = 0;
     bool tickInProgress = false;
     int64_t peaceTimer = 0;    // no war until this tick
@@ -130,6 +132,7 @@ inline bool InHeadWorld() {
     const WorldState* world = GetCurrentWorld();
     return world && world->isHead;
 }
+inline WorldHalf CurrentWorldHalf() { return WorldHalf{InHeadWorld()}; }
 inline PlayerWorldState& StateOf(int player) { return GetCurrentWorld()->players[player]; }
 // Whether the current world's tick is due for what happens once in `period` ticks.
 inline bool IsTickPhase(int64_t period, int64_t phase) {

@@ -115,5 +115,5 @@ void ApplyQueuedUnitCommands() {
     for (const UnitNode& node : world.units) flush(node.unit);
     for (const UnitNode& node : world.missiles) flush(node.unit);
     if (CurrentMap)
-        for (const auto& city : CurrentMap->Cities) flush(city->CityUnit[world.isHead]);
+        for (const auto& city : CurrentMap->Cities) flush(city->CityUnit[world.Half()]);
 }

@@ -61,14 +61,14 @@ Unit* CreateDummyUnit(WorldState& world, uint32_t uid) {
         case CityKind:
             LogWarning("Severe error: referenced city not present in the game (%d)!\n", uid);
             LogWarning("Creating dummy city unit for %d\n", uid);
-            if (CurrentMap && !CurrentMap->Cities.empty()) dummy = NewCityUnit(*CurrentMap->Cities[0], world.isHead);
+            if (CurrentMap && !CurrentMap->Cities.empty()) dummy = NewCityUnit(*CurrentMap->Cities[0], world.Half());
             break;
         default:
             LogWarning("Severe error: UID %d is of type %d!\n", uid, UIDKind(uid));
     }
     if (!dummy) return nullptr;
     dummy->UID = uid;
-    DummyUnits[world.isHead].insert(DummyUnits[world.isHead].begin(), dummy);
+    DummyUnits[world.Half()].insert(DummyUnits[world.Half()].begin(), dummy);
     return dummy;
 }
 

@@ -42,6 +42,6 @@ Unit* FindUnitAtMapPoint(float mapX, float mapY) {
     for (const UnitNode& node : world.units) consider(node.unit);
     for (const UnitNode& node : world.missiles) consider(node.unit);
     if (CurrentMap)
-        for (const auto& city : CurrentMap->Cities) consider(city->CityUnit[world.isHead]);
+        for (const auto& city : CurrentMap->Cities) consider(city->CityUnit[world.Half()]);
     return found;
 }

@@ -154,7 +154,7 @@ struct BuiltGroups {
     FollowList follows;
     size_t count = 0;  // of the groups that they made
 };
-std::array<BuiltGroups, 2> builtGroups;  // of the reference world and the head world
+ByWorld<BuiltGroups> builtGroups;
 
 // Who has died between two ticks leaves the lists with the next one, and has no orders any more in some worlds.
 bool FollowsSomebody(const Unit& unit, const UnitOrder* order) {
@@ -177,7 +177,7 @@ size_t CountGroups() {
 
 // False when they have to be built anew.
 bool KeepGroups(const WorldState& world, const std::vector<char>& followers) {
-    BuiltGroups& built = builtGroups[world.isHead];
+    BuiltGroups& built = builtGroups[world.Half()];
     const std::vector<Unit*>& units = ListUnitsOnMap();
     FollowList follows;
     follows.reserve(built.follows.size());
@@ -246,9 +246,9 @@ static void BuildUnitGroups(int player) {
     for (int owner = 0; owner < MaxPlayers; owner++)
         if (concerns(owner)) RebuildGroupsOf(owner);
     if (player < 0)
-        builtGroups[world.isHead].count = CountGroups();
+        builtGroups[world.Half()].count = CountGroups();
     else
-        builtGroups[world.isHead] = {};
+        builtGroups[world.Half()] = {};
     if (!world.isHead) return;
     for (const UnitNode& node : world.units) {
         Unit& unit = *node.unit;
@@ -272,7 +272,7 @@ void RebuildUnitGroups(int player) {
 void LeaveGroup(Unit& unit) {
     UnitGroup* group = std::exchange(unit.Group, nullptr);
     if (!group) return;
-    builtGroups[InHeadWorld()] = {};
+    builtGroups[CurrentWorldHalf()] = {};
     if (group->leader == &unit) {
         Unit* leader = ChooseNewLeader(*group);
         if (!leader) return;

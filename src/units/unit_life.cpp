@@ -31,9 +31,9 @@ UnitCounts TheUnitCounts;
 
 namespace {
 
-Unit* MakeUnit(bool headWorld) {
+Unit* MakeUnit(WorldHalf half) {
     Unit* unit = new (PoolAllocator<Unit>().allocate(1)) Unit;
-    unit->MadeInHeadWorld = headWorld;
+    unit->MadeInHeadWorld = half == WorldHalf::Head;
     TheUnitCounts.live++;
     TheUnitCounts.made++;
     return unit;
@@ -59,10 +59,10 @@ void ShowToOwner(Unit& unit) {
     own.precise |= 1;
 }
 
-Unit* NewBareUnit() { return MakeUnit(InHeadWorld()); }
+Unit* NewBareUnit() { return MakeUnit(CurrentWorldHalf()); }
 
 Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
-    Unit* unit = MakeUnit(InHeadWorld());
+    Unit* unit = MakeUnit(CurrentWorldHalf());
     if (setUp.contacts) AttachContactSchedule(*unit);
     unit->UID = MakeUnitUID(type->Id);
     unit->Type = type;
@@ -93,7 +93,7 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
 
 Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
                        Unit* subject, const UnitOrder* order) {
-    Unit* missile = MakeUnit(InHeadWorld());
+    Unit* missile = MakeUnit(CurrentWorldHalf());
     if (!order) {
         AttachContactSchedule(*missile);
         missile->UID = MakeMissileUID(type->Id);
@@ -119,9 +119,9 @@ Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const
     return missile;
 }
 
-Unit* NewCityUnit(City& city, bool headWorld) {
-    Unit* unit = MakeUnit(headWorld);
-    AttachContactSchedule(*unit, headWorld);
+Unit* NewCityUnit(City& city, WorldHalf half) {
+    Unit* unit = MakeUnit(half);
+    AttachContactSchedule(*unit, half);
     unit->UID = city.UID;
     unit->Type = CityUnitType;
     unit->City = &city;

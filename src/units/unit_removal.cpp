@@ -94,7 +94,7 @@ struct OwnedUnits {
         return neighbours.emplace_back(player, point, km, std::move(found)).units;
     }
 };
-std::array<OwnedUnits, 2> ownedUnits;  // of the reference world and the head world
+ByWorld<OwnedUnits> ownedUnits;
 
 // The same units in the order of the list, likewise.
 struct OrderedUnits {
@@ -130,12 +130,12 @@ struct OrderedUnits {
         lowestKeys.erase(lowestKeys.begin() + ptrdiff_t(place));
     }
 };
-std::array<OrderedUnits, 2> orderedUnits;
+ByWorld<OrderedUnits> orderedUnits;
 std::mutex ownedUnitsLock;
 
 // The lock must be held.
 OrderedUnits& GetOrderedUnits() {
-    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
+    OrderedUnits& ordered = orderedUnits[CurrentWorldHalf()];
     if (ordered.IsOf(ThisWorld())) return ordered;
     OrderedUnits old = std::exchange(ordered, {});
     ordered.world = &ThisWorld();
@@ -155,9 +155,9 @@ OrderedUnits& GetOrderedUnits() {
 
 UnitList::iterator TakeFromList(UnitList::iterator node, size_t place) {
     std::lock_guard hold(ownedUnitsLock);
-    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    OwnedUnits& owned = ownedUnits[CurrentWorldHalf()];
     if (owned.IsOf(ThisWorld())) owned.Remove(*node->unit);
-    OrderedUnits& ordered = orderedUnits[InHeadWorld()];
+    OrderedUnits& ordered = orderedUnits[CurrentWorldHalf()];
     if (ordered.IsOf(ThisWorld())) ordered.Remove(place);
     return ThisWorld().units.erase(node);
 }
@@ -375,7 +375,7 @@ void StampReferencedUnits(int slot, int64_t stamp) {
     stampAll(world.fadingUnits);
     for (const QueuedUnits* queued : {&PendingCreatedUnits, &PendingLaunchedMissiles})
         queued->Any([&](Unit& unit) { return StampLinkedUnits(unit, slot, stamp), false; });
-    for (const Unit* dummy : DummyUnits[0]) StampLinkedUnits(*dummy, slot, stamp);
+    for (const Unit* dummy : DummyUnits.reference) StampLinkedUnits(*dummy, slot, stamp);
     for (int player = 0; player < MaxPlayers; player++) {
         for (const Unit* unit : world.players[player].DisassembledUnits) StampLinkedUnits(*unit, slot, stamp);
         StampStrategyUnits(player, slot, stamp);
@@ -385,7 +385,7 @@ void StampReferencedUnits(int slot, int64_t stamp) {
     StampDeferredUnits(slot, stamp);
     if (CurrentMap)
         for (const auto& city : CurrentMap->Cities) {
-            Unit* unit = city->CityUnit[0];
+            Unit* unit = city->CityUnit.reference;
             if (!unit) continue;
             TidyLastAttacked(*unit);  // no step of its own does
             StampLinkedUnits(*unit, slot, stamp);
@@ -449,7 +449,7 @@ void AddUnitToWorldList(Unit& unit) {
     UnitList& list = ThisWorld().units;
     const auto fromEnd = ptrdiff_t(units.size() - place);
     auto next = fromEnd < ptrdiff_t(place) ? std::prev(list.end(), fromEnd) : std::next(list.begin(), ptrdiff_t(place));
-    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    OwnedUnits& owned = ownedUnits[CurrentWorldHalf()];
     if (owned.IsOf(ThisWorld())) owned.Add(unit);
     ordered.Add(unit, place);
     list.insert(next, {&unit, 0});
@@ -457,7 +457,7 @@ void AddUnitToWorldList(Unit& unit) {
 
 bool HasUnitsNear(int player, const GlobePoint& point, float km) {
     std::lock_guard hold(ownedUnitsLock);
-    OwnedUnits& owned = ownedUnits[InHeadWorld()];
+    OwnedUnits& owned = ownedUnits[CurrentWorldHalf()];
     if (!owned.IsOf(ThisWorld())) {
         owned = {};
         owned.world = &ThisWorld();
@@ -471,12 +471,12 @@ bool HasUnitsNear(int player, const GlobePoint& point, float km) {
 
 void ForgetNeighbours() {
     std::lock_guard hold(ownedUnitsLock);
-    ownedUnits[InHeadWorld()].neighbours.clear();
+    ownedUnits[CurrentWorldHalf()].neighbours.clear();
 }
 
 Unit* ResolveDummyUnit(Unit* unit) {
     if (!unit) return nullptr;
-    std::vector<Unit*>& dummies = DummyUnits[InHeadWorld() ? 1 : 0];
+    std::vector<Unit*>& dummies = DummyUnits[CurrentWorldHalf()];
     auto found = std::ranges::find_if(dummies, [&](const Unit* dummy) { return dummy->UID == unit->UID; });
     if (found == dummies.end()) return unit;
     Unit* dummy = *found;

@@ -61,7 +61,7 @@ class Gatherer {
                 Add(*node.unit);
         if (!CurrentMap || m_priorities.Of(*CityUnitType) == TypePriorities::NotListed) return;
         for (const auto& city : CurrentMap->Cities) {
-            Unit* unit = city->CityUnit[world.isHead];
+            Unit* unit = city->CityUnit[world.Half()];
             if (unit && !city->IsInUnownedRegion() && m_owners.Has(city->Owner) && isInside(*unit)) Add(*unit);
         }
     }

@@ -33,7 +33,7 @@ class CityQueue {
   public:
     // Counts a strike, and offers the same one again.
     void Strike(PlanAssignment strike) {
-        StruckCity& city = m_cities.try_emplace(strike.target, strike.target->City->Population[0]).first->second;
+        StruckCity& city = m_cities.try_emplace(strike.target, strike.target->City->Population.reference).first->second;
         const Unit& shooter = *strike.shooter;
         const MissileType* missile =
             ChooseLongestRangeWeapon(shooter, GetWeapons(shooter, strike.config), strike.target).Missile();

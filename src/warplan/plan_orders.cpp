@@ -154,7 +154,7 @@ bool IsRedeployingOnPatrol(const Unit& unit) {
 void PlanOccupation(const PlayerAISubPlan& subPlan) {
     std::vector<GuardedPosition> cities;
     for (Unit* target : subPlan.Target)
-        if (target->City) cities.push_back({target, float(target->City->Population[0])});
+        if (target->City) cities.push_back({target, float(target->City->Population.reference)});
     if (!cities.empty() && !subPlan.Attacker.empty()) DistributeForces(cities, subPlan.Attacker, {.warPlanner = true});
 }
 

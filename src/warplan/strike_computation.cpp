@@ -196,7 +196,7 @@ class StrikeFinder {
         constexpr size_t StrikesInTurn = 256;
         auto rank = [&](PlanAssignment& strike) {
             strike.priority = GetPriority(*strike.target);
-            strike.rank = RankAssignment(strike, strike.target->City ? strike.target->City->Population[0] : 0);
+            strike.rank = RankAssignment(strike, strike.target->City ? strike.target->City->Population.reference : 0);
         };
         if (!InTurns(strikes, StrikesInTurn, rank)) return false;
         std::ranges::reverse(strikes);

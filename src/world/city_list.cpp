@@ -113,8 +113,8 @@ class CityListReader {
                 if (unit) set(*unit);
         };
         if (reader.MatchKeyword("stat")) {
-            city.StrikeCount[0] = city.StrikeCount[1] = static_cast<int32_t>(reader.ReadInt());
-            city.StrikeLoad[0] = city.StrikeLoad[1] = reader.ReadFloat();
+            city.StrikeCount.fill(static_cast<int32_t>(reader.ReadInt()));
+            city.StrikeLoad.fill(reader.ReadFloat());
         }
         while (reader.MatchKeyword("PotentialBlocker")) {
         }
@@ -125,7 +125,7 @@ class CityListReader {
                 unit.BesiegedBy = {};
             });
         }
-        city.Taken[0] = city.Taken[1] = reader.MatchKeyword("captured");
+        city.Taken.fill(reader.MatchKeyword("captured"));
         city.OriginalOwner = reader.MatchKeyword("OriginalOwner") ? static_cast<int32_t>(reader.ReadInt()) : -1;
         if (reader.MatchKeyword("LastOwner")) city.Owner = static_cast<int32_t>(reader.ReadInt());
         if (reader.MatchKeyword("InRangeOfCheckedMissile")) {
@@ -253,13 +253,14 @@ void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave) {
     if (forSave) file.Printf("WithInitial\n");
     for (const auto& city : map.Cities) {
         if (forSave) file.Printf("%d;", city->OriginalPopulation);
-        file.Printf("%s;%d;%f;%f\n", city->Name.c_str(), city->Population[0], city->Position.mapX, city->Position.mapY);
-        if (city->StrikeCount[0] > 0 || city->StrikeLoad[0] > 0)
-            file.Printf("stat %d %f\n", city->StrikeCount[0], city->StrikeLoad[0]);
-        const Unit* unit = city->CityUnit[0];
+        file.Printf("%s;%d;%f;%f\n", city->Name.c_str(), city->Population.reference, city->Position.mapX,
+                    city->Position.mapY);
+        if (city->StrikeCount.reference > 0 || city->StrikeLoad.reference > 0)
+            file.Printf("stat %d %f\n", city->StrikeCount.reference, city->StrikeLoad.reference);
+        const Unit* unit = city->CityUnit.reference;
         if (unit && unit->BesiegedSince >= 0)
             file.Printf("  OccupiedSince %lld\n", static_cast<long long>(unit->BesiegedSince));
-        if (city->Taken[0]) file.Printf("captured\n");
+        if (city->Taken.reference) file.Printf("captured\n");
         if (city->OriginalOwner != -1 && city->OriginalOwner != city->Owner) {
             file.Printf("OriginalOwner %d\n", city->OriginalOwner);
             // Only here the regions don't tell whose the city is.

@@ -160,7 +160,7 @@ std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km
     for (int column = first; column <= last; column++)
         for (int row = top; row <= bottom; row++)
             for (Unit* listed : UnitBuckets[(column + 2 * BucketColumns) % BucketColumns * BucketRows + row]) {
-                Unit* unit = InHeadWorld() && listed->City ? listed->City->CityUnit[1] : listed;
+                Unit* unit = InHeadWorld() && listed->City ? listed->City->CityUnit.head : listed;
                 if (unit && players.Has(unit->Owner) && GetGlobeDistanceInRangeUnits(point, unit->Position) < km)
                     units.push_back(unit);
             }

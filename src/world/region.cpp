@@ -88,7 +88,7 @@ City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
 }
 
 float Region::CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
-                                int half) const {
+                                WorldHalf half) const {
     std::fill(std::begin(cities), std::end(cities), 0);
     std::fill(std::begin(population), std::end(population), 0.0f);
     std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);

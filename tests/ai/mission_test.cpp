@@ -199,9 +199,10 @@ TEST_F(Missions, ForcesAreSpreadSoThatEveryCityHasOneAndNoWaysCross) {
         plans.push_back(&Form(Gallia, "TankGroup", {"Tank"}, At(city)));
         leaders.push_back(plans.back()->Leader);
     }
-    DistributeForces(
-        {{Town("Lyon").CityUnit[0], 3}, {Town("Madrid").CityUnit[0], 2}, {Town("Barcelona").CityUnit[0], 1}}, leaders,
-        {});
+    DistributeForces({{Town("Lyon").CityUnit.reference, 3},
+                      {Town("Madrid").CityUnit.reference, 2},
+                      {Town("Barcelona").CityUnit.reference, 1}},
+                     leaders, {});
     const float radius = Type("Tank").OccupationRadius;
     EXPECT_LE(Town("Madrid").GetRangeDistanceTo(plans[0]->SpecificPoint), radius);
     EXPECT_LE(Town("Lyon").GetRangeDistanceTo(plans[1]->SpecificPoint), radius);

@@ -156,7 +156,7 @@ TEST_F(Plans, ACityForgetsThoseWhoAttackedItLongAgo) {
 }
 
 TEST_F(Plans, ACityWithTroopsOfItsOwnGetsAirCoverToo) {
-    Unit& madrid = *Town("Madrid").CityUnit[0];
+    Unit& madrid = *Town("Madrid").CityUnit.reference;
     Put(Gallia, "Tank", madrid.Position);
     LetPass(50);
     ASSERT_FALSE(madrid.PotentialBlockers.empty());
@@ -217,13 +217,13 @@ TEST_F(Plans, ACityIsWorthAsMuchAsThePeopleWhoStillLiveThere) {
     plan.plan_type = NuclearPlan;
     const float full = score();
     ASSERT_GT(full, 0);
-    cairo.Population[0] /= 10;
+    cairo.Population.reference /= 10;
     EXPECT_NEAR(score(), full / 10, full / 20);
     for (PlanType type : {NuclearPlan, DefencePlan}) {
         plan.plan_type = type;
-        cairo.Population[0] = 1000;
+        cairo.Population.reference = 1000;
         EXPECT_GT(score(), 0);
-        cairo.Population[0] = 0;
+        cairo.Population.reference = 0;
         EXPECT_EQ(score(), 0);
     }
 }

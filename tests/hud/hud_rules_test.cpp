@@ -229,8 +229,8 @@ TEST_F(HudRules, AlliesAreRankedByTheirCommonScore) {
 
 TEST_F(HudRules, StruckCitiesAreListedByTheirLosses) {
     City &first = *CurrentMap->Cities[0], &second = *CurrentMap->Cities[1];
-    first.Population[0] -= 100;
-    second.Population[0] -= 200;
+    first.Population.reference -= 100;
+    second.Population.reference -= 200;
     EXPECT_EQ(SortCityStatistics(PlayerSet::Everybody, CityOrder::Loss, true),
               (std::vector<const City*>{&second, &first}));
     EXPECT_GT(SortCityStatistics(PlayerSet::Everybody, CityOrder::Name, false).size(), 2u);

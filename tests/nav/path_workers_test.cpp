@@ -69,12 +69,12 @@ TEST_F(PathWorkers, DropWhatNobodyFetches) {
 
     int left = SubmitFindPathRequest(query), last = SubmitFindPathRequest(query);
     ASSERT_TRUE(WaitForPathJob(last, route, found));  // they are run in order
-    for (int64_t tick : {5, 105}) PurgePathJobs(false, tick);
-    PurgePathJobs(true, 1000);
+    for (int64_t tick : {5, 105}) PurgePathJobs(WorldHalf::Reference, tick);
+    PurgePathJobs(WorldHalf::Head, 1000);
     EXPECT_TRUE(WaitForPathJob(left, route, found));
     left = SubmitFindPathRequest(query);
     ASSERT_TRUE(WaitForPathJob(SubmitFindPathRequest(query), route, found));
-    for (int64_t tick : {5, 106}) PurgePathJobs(false, tick);
+    for (int64_t tick : {5, 106}) PurgePathJobs(WorldHalf::Reference, tick);
     EXPECT_FALSE(WaitForPathJob(left, route, found));
 
     StopPathWorkerThreads();

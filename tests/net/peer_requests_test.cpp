@@ -98,12 +98,12 @@ TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLackedOrThatIsDead) {
     WriteMessageBits(NewTank(), created);
     created.WriteUInt32(0);
     Receive(created, WirePeer);
-    ASSERT_EQ(DummyUnits[1].size(), 1u);
+    ASSERT_EQ(DummyUnits.head.size(), 1u);
 
     Unit& dead = *headWorld->killedUnits.emplace_front(UnitNode{NewUnit(&Tank(), 1, nullptr), 0}).unit;
     dead.power = -1;
     wire.sent.clear();
-    for (const Unit* unit : {DummyUnits[1][0], &dead}) {
+    for (const Unit* unit : {DummyUnits.head[0], &dead}) {
         BitStream named;
         StartMessage(named, ID_UNIT_SET_NAME);
         named.WriteUInt32(unit->UID);
@@ -116,7 +116,7 @@ TEST_F(PeerRequests, NothingIsToldAboutAUnitThatTheReserveLackedOrThatIsDead) {
 TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {
     TakeTanksFromReserve(1);
     const size_t before = headWorld->units.size();
-    const Unit& stranger = *CityOf(0).CityUnit[1];
+    const Unit& stranger = *CityOf(0).CityUnit.head;
     BitStream stream;
     StartMessage(stream, ID_CREATE_UNIT);
     stream.WriteBit(false);
@@ -240,7 +240,7 @@ TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
     ConstructionItem item;
     item.unitType = &Tank();
     headWorld->players[1].Construction.assign(MostConstructionItems, item);
-    const std::string name = BytesOf(Encode(NameUnit{OwnCity().CityUnit[1], std::string(200, 'x')}));
+    const std::string name = BytesOf(Encode(NameUnit{OwnCity().CityUnit.head, std::string(200, 'x')}));
     const struct {
         const char* what;
         uint64_t sender;
@@ -281,11 +281,11 @@ TEST_F(PeerRequests, NobodyKeepsTheHostBusyWithoutEnd) {
 }
 
 TEST_F(PeerRequests, WhoOrdersAThousandThingsAtOnceGetsThemAll) {
-    const Unit& city = *OwnCity().CityUnit[1];
+    const Unit& city = *OwnCity().CityUnit.head;
     for (int i = 1; i <= 1000; i++)
-        wire.inbox.Take(WirePeer,
-                        PackPacket(BytesOf(Encode(NameUnit{OwnCity().CityUnit[1], std::to_string(i)})), MessagePacket),
-                        size_t{1} << 20);
+        wire.inbox.Take(
+            WirePeer, PackPacket(BytesOf(Encode(NameUnit{OwnCity().CityUnit.head, std::to_string(i)})), MessagePacket),
+            size_t{1} << 20);
     EXPECT_TRUE(Eventually([&] { return HeadlessGame::Frame(), city.OwnName == "1000"; }));
     EXPECT_EQ(CountRefusals(WirePeer), 0);
     EXPECT_TRUE(wire.closed.empty());

@@ -325,7 +325,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     PlayerWorldState& state = headWorld->players[PeerSide];
     Unit& tank = *FindInHeadWorld(own.tank);
     UnitType& unknown = **std::ranges::find_if(UnitTypes(), [](UnitType* type) {
-        return !type->CompanionMissile && type->Tech && !MayUseTechnology(*type->Tech, PeerSide, 1);
+        return !type->CompanionMissile && type->Tech && !MayUseTechnology(*type->Tech, PeerSide, WorldHalf::Head);
     });
     const ConstructionQueue wish{InitUnitConstructionItem(&unknown, PeerSide, false)};
     auto isOrdered = [&] { return std::ranges::count(state.Construction, &unknown, &ConstructionItem::unitType) > 0; };
@@ -427,7 +427,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
                  Ask(UnitComes{.unit = &nation.tank});
              }
          },
-         [] { return DummyUnits[1].size() > MostHeldBack; }},
+         [] { return DummyUnits.head.size() > MostHeldBack; }},
         {"every technology, from himself",
          [](const Nation&) {
              OfferItemList wanted;

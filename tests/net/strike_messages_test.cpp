@@ -39,7 +39,7 @@ class Strikes : public testing::Test {
     static void Strike(const char* weapon, const GlobePoint& place, int attacker = 0) {
         {
             HeadWorldScope head;
-            Unit& launcher = *CityOf(attacker).CityUnit[1];
+            Unit& launcher = *CityOf(attacker).CityUnit.head;
             Unit* missile =
                 LaunchMissile(&launcher, FindMissileTypeByName(weapon, true), place, nullptr, nullptr, 1, -1, -1);
             SendUnitFire(launcher, *missile, 0, -1, -1);

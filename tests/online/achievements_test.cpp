@@ -42,7 +42,7 @@ TEST_F(Achievements, WindowsForgetAndTriggersExpire) {
 TEST_F(Achievements, AStrikeCountsOnceAndOnlyForItsOwner) {
     constexpr int LargeBlasts = 12, NuclearDead = 59;
     auto cityOf = [&](int player) {
-        return (*std::ranges::find(game.map->Regions, player, &Region::Owner))->Cities.front()->CityUnit[1];
+        return (*std::ranges::find(game.map->Regions, player, &Region::Owner))->Cities.front()->CityUnit.head;
     };
     for (int owner : {2, 0}) {
         {

@@ -43,7 +43,7 @@ class Earning : public PlanningGame, public testing::WithParamInterface<Deed> {
         TheSpeedDial->speeds.fill(2);
     }
 
-    static Unit& Shanghai() { return *CityNamed("Shanghai").CityUnit[0]; }
+    static Unit& Shanghai() { return *CityNamed("Shanghai").CityUnit.reference; }
 
     static Unit& Arm(const char* type, const char* weapons, int owner, const GlobePoint& place) {
         Unit* wish = NewUnit(Type(type), owner, nullptr);
@@ -133,7 +133,7 @@ TEST_F(Earning, ForcesCountWhereTheyStand) {
 
 TEST_F(Earning, ShotsAtWarheadsCount) {
     Arm("InterceptorSite", "Missile defence", LocalPlayer, Near("Madrid", 50, 0));
-    Attack(Arm("MissileSilo", "Ballistic", enemy, Near("Madrid", 3000, 0)), *CityNamed("Madrid").CityUnit[0]);
+    Attack(Arm("MissileSilo", "Ballistic", enemy, Near("Madrid", 3000, 0)), *CityNamed("Madrid").CityUnit.reference);
     EXPECT_THAT(AwaitProgress({42}), IsEmpty());
 }
 
@@ -149,7 +149,7 @@ TEST_F(Earning, AFighterFromABaseBecomesAnAce) {
 
 TEST_F(Earning, AnAttackerWhoSoonGivesUpMakesAShortWar) {
     constexpr int ShortWar = 52;
-    Attack(Arm("MissileSilo", "Ballistic", enemy, Near("Madrid", 3000, 0)), *CityNamed("Madrid").CityUnit[0]);
+    Attack(Arm("MissileSilo", "Ballistic", enemy, Near("Madrid", 3000, 0)), *CityNamed("Madrid").CityUnit.reference);
     ASSERT_TRUE(RunUntil([] { return IsAchievementSet(ShortWar); }, 3000));
     EXPECT_FALSE(IsAchievementConditionMet(ShortWar, LocalPlayer));
     Surrender(enemy);

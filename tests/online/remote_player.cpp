@@ -298,7 +298,7 @@ std::string BeginFlood(Words words) {
     Flood.clear();
     Unit* city = nullptr;
     for (const auto& one : CurrentMap->Cities)
-        if (one->Owner == LocalPlayer) city = one->CityUnit[0];
+        if (one->Owner == LocalPlayer) city = one->CityUnit.reference;
     const DiplomaticOffer gift = MakeOffer(LocalPlayer, 0, {{OfferIntelligence, -1}}, {});
     const std::map<std::string, BitStream> messages = {
         {"name", Encode(NameUnit{city, std::string(200, 'x')})},

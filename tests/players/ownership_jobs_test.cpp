@@ -46,8 +46,7 @@ TEST(OwnershipJobs, RegionsWithoutPeopleAreLostInAGameThatIsPausedAllTheTime) {
     game.map->RegionDestructionThreshold = 0.1f;
     int pauses = 0;
     for (const char* name : {"Italy", "Maghreb", "Anatolia"}) {
-        for (City* city : FindRegionByName(name)->Cities)
-            for (int world : {0, 1}) city->Population[world] = 1;
+        for (City* city : FindRegionByName(name)->Cities) city->Population.fill(1);
         for (const int last = pauses + 200; OwnerOf(name) != -1; pauses++) {
             ASSERT_LT(pauses, last) << name;
             RequestPause(false);

@@ -122,7 +122,7 @@ TEST_F(PlayerState, UnitsInReserveBelongToItAlone) {
     ReadPlayerBlock(PlayerTable[1], reader, nullptr, ScoringDefault, true, 0);
     ASSERT_EQ(world.players[1].DisassembledUnits.size(), 1u);
     EXPECT_EQ(world.players[1].DisassembledUnits[0]->Owner, 1);
-    EXPECT_TRUE(DummyUnits[0].empty());
+    EXPECT_TRUE(DummyUnits.reference.empty());
 }
 
 TEST_F(PlayerState, SharesAreWorkedOutFromWeights) {

@@ -271,12 +271,12 @@ TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
             GetExplosionDamage(gun, tank, nullptr, *gun.Explosions[0]),
             GetProjectedValue(gun, SpeedProperty, &tank) / GlobalMissileSpeedModifier,
             GetProjectedValue(*FindExplosionTypeByName("biological_cloud"), LastingEffectProperty, 0) / 0.005f,
-            GetCityOutputs(CurrentMap->Cities, 0)[size_t(city - CurrentMap->Cities.begin())][2][1]};
+            GetCityOutputs(CurrentMap->Cities, WorldHalf::Reference)[size_t(city - CurrentMap->Cities.begin())][2][1]};
     };
     const auto before = measure();
     play.Research(*FindTechnologyByName("N_DamageControl", true));
     const auto after = measure();
-    const float people = float(madrid.Population[0]);
+    const float people = float(madrid.Population.reference);
     const std::array<float, 7> gains{100, 170 - before[1], -2, 2, 300, 300, people / 2};
     for (size_t i = 0; i < gains.size(); i++)
         EXPECT_NEAR(after[i] - before[i], gains[i], std::fabs(gains[i]) / 1000) << i;

@@ -89,7 +89,7 @@ TEST_F(CityLabels, FarSideOfTheGlobeHidesCities) {
         map.MapShiftY = 0;
         UpdateView(map);
         Draw();
-        EXPECT_EQ(city.CityUnit[0]->DrawState.drawn, visible) << turn;
+        EXPECT_EQ(city.CityUnit.reference->DrawState.drawn, visible) << turn;
     }
 }
 

@@ -56,7 +56,7 @@ TEST_F(Scene, InTheTiltedViewThingsAreShownWhereThePointerFindsThem) {
         ship.Position = Place(0, 0);
 
         const Vec2 city = OnScreen(rome.Position);
-        EXPECT_TRUE(HitTestLabel(*rome.CityUnit[0], city.x, city.y));
+        EXPECT_TRUE(HitTestLabel(*rome.CityUnit.reference, city.x, city.y));
     }
 }
 
@@ -70,7 +70,7 @@ TEST_F(Scene, CitiesAreSeenAndFoundWithoutShadowsAndNames) {
             LookAt(Place(10, 42), zoom, globe);
             Settle();
             const Vec2 city = OnScreen(rome.Position);
-            EXPECT_TRUE(HitTestLabel(*rome.CityUnit[0], city.x, city.y));
+            EXPECT_TRUE(HitTestLabel(*rome.CityUnit.reference, city.x, city.y));
             const Pixels with = Picture("city_without_name");
             CityList cities = std::exchange(map.Cities, {});
             EXPECT_GT(CountChanges(Picture(), with, city, 4), 12);

@@ -106,12 +106,12 @@ TEST_F(ResearchState, KnowsWhoHasWhat) {
     EXPECT_EQ(PlayerSet(Tech("Shut").disabledMask), PlayerSet::Everybody);
     EXPECT_EQ(PlayerSet(Tech("NotBoth").disabledMask).bits, 7u);  // all three can obtain A
 
-    BanWithSuccessors(Tech("A"), 0);
+    BanWithSuccessors(Tech("A"), WorldHalf::Reference);
     EXPECT_TRUE(IsTechnologyResearched(Tech("A"), 1));
-    EXPECT_FALSE(MayUseTechnology(Tech("A"), 1, 0));
+    EXPECT_FALSE(MayUseTechnology(Tech("A"), 1, WorldHalf::Reference));
     EXPECT_FALSE(IsTechnologyResearched(Tech("Both"), 1));
-    UnbanWithPrerequisites(Tech("A"), 0);
-    EXPECT_TRUE(MayUseTechnology(Tech("Both"), 1, 0));
+    UnbanWithPrerequisites(Tech("A"), WorldHalf::Reference);
+    EXPECT_TRUE(MayUseTechnology(Tech("Both"), 1, WorldHalf::Reference));
 
     TestWorld head(true);
     EXPECT_FALSE(IsTechnologyResearched(Tech("A"), 1));

@@ -534,7 +534,7 @@ void LookAtASiege(MenuTour& tour) {
     });
     for (const float minutes : {0.02f, 0.02f, 0.1f}) {
         tour.LetPass(minutes);
-        tour.Then([] { SelectUnitAndShow(*FindCityByName("Oran", true)->CityUnit[0], false, true); });
+        tour.Then([] { SelectUnitAndShow(*FindCityByName("Oran", true)->CityUnit.reference, false, true); });
         tour.Wait(40);
         tour.Tell("before a city", 60);
     }

@@ -302,9 +302,9 @@ TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
     EXPECT_THAT(strategy.ForcedDefenceRegion, testing::ElementsAre(FindRegionByName("Balkans")->Index));
     EXPECT_THAT(strategy.ForcedInvasionRegion, testing::ElementsAre(FindRegionByName("France")->Index));
     EXPECT_TRUE(!adria.Suspended && adria.AIDiplomacySuspended && adria.AITransportSuspended);
-    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("NuclearBomb", true)->DisabledForPlayers[0]).bits, 0b1110)
+    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("NuclearBomb", true)->DisabledForPlayers.reference).bits, 0b1110)
         << "never for humans";
-    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("Bombs", true)->DisabledForPlayers[0]).bits, 0);
+    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("Bombs", true)->DisabledForPlayers.reference).bits, 0);
     EXPECT_EQ(MessagePopupState.text, "Hello 1");
     EXPECT_FALSE(MessagePopupState.okButton);
     game.RunTo(50);
@@ -339,7 +339,7 @@ TEST(ScriptActions, ANationThatHasLostItsPeopleGivesUp) {
         "+= \"gave up\" END");
     auto leave = [](double share) {
         for (auto& city : CurrentMap->Cities)
-            if (city->Owner == 1) city->Population[0] = city->Population[1] = int32_t(city->OriginalPopulation * share);
+            if (city->Owner == 1) city->Population.fill(int32_t(city->OriginalPopulation * share));
         ScriptedGame::Run(5);
     };
     leave(0.16);
@@ -352,7 +352,8 @@ TEST(ScriptActions, ANationThatHasLostItsPeopleGivesUp) {
 TEST(ScriptActions, LandIsAssignedWithItsPeople) {
     ScriptedGame game;
     const auto percentOf = [](int player) {
-        return std::lround(100.0 * double(GetCityPopulations(true)[player]) / PlayerTable[player].ReferencePopulation);
+        return std::lround(100.0 * double(GetCityPopulations(WorldHalf::Head)[player]) /
+                           PlayerTable[player].ReferencePopulation);
     };
     game.Load(R"(DEFINE set all FOR BOTH all = FACTION_REGIONS(1) all -= GET_FIRST(all) ASSIGN_REGION(2, all) END)");
     game.Run(200);

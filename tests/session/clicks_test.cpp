@@ -126,14 +126,14 @@ TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
     plane->Position = Near("Algiers", 0, -60);
     plane->RangeLeft = 300;  // there, but not back
     Choose(*plane);
-    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
+    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit.reference));
 
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(*bases[0]);
     const auto armed = std::ranges::find(types, Type("AttackPlane"), &HostedTypeCount::type);
     ASSERT_NE(armed, types.end());
     Choose({bases[0], bases[1]});
     toggles.open[FirstLaunchButton + (armed - types.begin())] = true;
-    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit[0]));
+    EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit.reference));
 }
 
 TEST_F(Clicks, TroopsThatLandBeforeWhoIsAtPeaceAreNotedAsWar) {
@@ -175,7 +175,7 @@ TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {
     GiveOrder(troop, InitUnitOrder(otFollow, leader.Position, &leader), true);
     ASSERT_TRUE(Play([&] { return troop.Group && troop.Group == leader.Group; }, 100));
     Choose(leader);
-    EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit[0]).refused);
+    EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit.reference).refused);
     EXPECT_TRUE(HasOrderOfKind(troop, otFollow, &leader));
     EXPECT_TRUE(leader.CurrentOrder.empty());
 }
@@ -192,7 +192,7 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     Unit& leader = Add("Tank", LocalPlayer, Near("Minsk", 10, 10));
     Unit& follower = Add("Infantry", LocalPlayer, Near("Minsk", -10, 10));
     GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
-    ASSERT_TRUE(Play([&] { return city.Taken[0] && follower.Group; }, 6000));
+    ASSERT_TRUE(Play([&] { return city.Taken.reference && follower.Group; }, 6000));
     ASSERT_EQ(follower.Group->leader, &leader);
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);

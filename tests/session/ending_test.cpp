@@ -50,7 +50,7 @@ TEST(Ending, ANationWithoutCitiesIsDefeatedAlsoInTheNextGame) {
     for (int player : {0, 2}) {
         CurrentMap->RegionDestructionThreshold.Value = 0.1f;
         for (const auto& city : CurrentMap->Cities)
-            if (city->Owner == player) std::ranges::fill(city->Population, 0);
+            if (city->Owner == player) city->Population.fill(0);
         game.SetSpeed(4);
         ASSERT_TRUE(game.RunUntil(IsOver, 300));
         EXPECT_FALSE(PlayerTable[player].Active);

@@ -63,7 +63,7 @@ TEST(MapFile, TheSetUpReadLeavesTheHeavyThingsOut) {
     EXPECT_FALSE(map->CeasefireTimeout.Given);
     EXPECT_EQ(map.setup.Regions.size(), 4u);  // the set-up goes on with them
     EXPECT_EQ(map->Cities.size(), 5u);
-    EXPECT_EQ(map->Cities[0]->CityUnit[0], nullptr);
+    EXPECT_EQ(map->Cities[0]->CityUnit.reference, nullptr);
     EXPECT_FALSE(map->MovementRasters[WaterLayer]);
 }
 
@@ -137,7 +137,7 @@ TEST(MapFile, CitiesOfDegreesStandWhereTheyShould) {
     EXPECT_NEAR(map->Cities[0]->Position.mapX, 0.5 + 2.3508 / 360, 1e-5);
     EXPECT_GT(map->Cities[1]->Position.mapY, 0.5f);
     EXPECT_LT(map->Cities[1]->Position.mapX, 0.5f);
-    EXPECT_EQ(map->Cities[1]->Population[0], 0);
+    EXPECT_EQ(map->Cities[1]->Population.reference, 0);
 }
 
 TEST(MapFile, CountriesMayComeFromAPicture) {
@@ -209,8 +209,8 @@ TEST(MapFile, ASaveBringsBackTheGame) {
     map->Regions[2]->OccupiedSince = 5000000000;
     map->RegionRenames.insert(map->RegionRenames.begin(), {"Alpha", "A \"quoted\" name"});
     City& bea = *map->Cities[1];
-    bea.Population[0] = 17;
-    bea.Taken[0] = true;
+    bea.Population.reference = 17;
+    bea.Taken.reference = true;
     bea.DisplayName = "Bee";
     map->Cities[3]->MoveTo(0.3f, 0.5f);
     map.world.peaceTimer = 6000000000;
@@ -237,9 +237,9 @@ TEST(MapFile, ASaveBringsBackTheGame) {
     ASSERT_EQ(map->Cities.size(), 4u);
     for (size_t i = 0; i < 4; i++) EXPECT_EQ(map->Cities[i]->UID, ids[i]);
     EXPECT_EQ(map->Cities[1]->Owner, 1) << "its last one";
-    EXPECT_EQ(map->Cities[1]->Population[0], 17);
+    EXPECT_EQ(map->Cities[1]->Population.reference, 17);
     EXPECT_EQ(map->Cities[1]->OriginalPopulation, 2000000);
-    EXPECT_TRUE(map->Cities[1]->Taken[1]);
+    EXPECT_TRUE(map->Cities[1]->Taken.head);
     EXPECT_EQ(map->Cities[1]->DisplayName, "Bee");
     EXPECT_EQ(map->Cities[2]->Owner, 1);
     EXPECT_EQ(map->Cities[3]->Owner, 1);  // its region's

@@ -38,9 +38,9 @@ TEST_F(NewGame, BeginsWithWhatItsMapGives) {
                                    setup.ScoringMode = ScoringSurvival;
                                    UnbanTechnology(setup.DisabledTechnologies, *FindTechnologyByName("U_Tank", true));
                                }});
-        for (int world : {0, 1}) {
-            EXPECT_EQ(Tech("U_Tank").banned[world], !changed);
-            EXPECT_TRUE(Tech("U_Artillery").banned[world]);
+        for (WorldHalf half : BothWorlds) {
+            EXPECT_EQ(Tech("U_Tank").banned[half], !changed);
+            EXPECT_TRUE(Tech("U_Artillery").banned[half]);
         }
         EXPECT_EQ(IsAvailableToPlayer(*FindUnitTypeByName("Tank", true), 1), changed);
         EXPECT_TRUE(IsTechnologyResearched(Tech("E_Computers"), 1)) << "it belongs to the second level";
@@ -58,7 +58,7 @@ TEST_F(NewGame, EqualProductionOutweighsTheRegions) {
             (*foreign)->Owner = (*foreign)->OriginalOwner = 0;
         }});
         auto output = [](int player) {
-            return GetStatistics(false).ownerOutputs[0][player] * PlayerTable[player].ProductionBoost;
+            return ReferenceStatistics().ownerOutputs[0][player] * PlayerTable[player].ProductionBoost;
         };
         EXPECT_NEAR(output(0) / output(1), equal ? 1 : 3, equal ? 0.1 : 1.5);
         EXPECT_NEAR(output(0) / output(2), equal ? 1 : 1.5, equal ? 0.1 : 0.4);

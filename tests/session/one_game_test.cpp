@@ -72,7 +72,7 @@ class OneGame : public testing::Test {
 };
 
 TEST_F(OneGame, TroopsThatStoodThereInPeaceBesiegeOnceThereIsWarAndThroughEveryRenewal) {
-    const Unit &tank = PlaceTank(0, CityOf(1)), &city = *CityOf(1).CityUnit[0];
+    const Unit &tank = PlaceTank(0, CityOf(1)), &city = *CityOf(1).CityUnit.reference;
     ASSERT_TRUE(city.PotentialBlockers.empty());
     ChangeRelation(0, 1, RelationWar, 0);
     RunTicks(60);
@@ -208,8 +208,8 @@ TEST_F(OneGame, FalloutBringsNobodyBackToLife) {
     constexpr int left = 1000;  // fewer than fallout spares
     for (WorldState* world : {referenceWorld, headWorld}) {
         const WorldScope scope(world);
-        city.Population[world->isHead] = left;
-        AddLastingExplosionEffect(*city.CityUnit[world->isHead], nullptr, *FindExplosionTypeByName("nuke_1000"), 0);
+        city.Population[world->Half()] = left;
+        AddLastingExplosionEffect(*city.CityUnit[world->Half()], nullptr, *FindExplosionTypeByName("nuke_1000"), 0);
     }
     RunTicks(130);
     for (const int32_t people : city.Population) EXPECT_EQ(people, left);
@@ -454,7 +454,7 @@ TEST_F(OneGame, ResearchGoesOnWhenItsQueueIsChangedWhileATechnologyIsFinished) {
     queue = wanted;
     SetTechnologyProgress(*wanted[0], 0, wanted[0]->points * 0.999f);
     RebuildHeadWorld();
-    auto isFinished = [&] { return MayUseTechnology(*wanted[0], 0, 1); };
+    auto isFinished = [&] { return MayUseTechnology(*wanted[0], 0, WorldHalf::Head); };
     while (referenceWorld->tick < 10000 && !isFinished()) Frames(1);
     ASSERT_EQ(queue, wanted) << "the screen hasn't heard of it";
     RequestLocalResearchUpdate();

@@ -236,7 +236,7 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
     for (const Way way : {WithoutLeader, WithShift, LeftClick}) {
         const bool isGroup = way != WithoutLeader;
         const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
-            return city->Owner == 1 && city->CityUnit[0]->BesiegedSince < 0 &&
+            return city->Owner == 1 && city->CityUnit.reference->BesiegedSince < 0 &&
                    !IsWaterAt(city->Position.mapX + 0.002f, city->Position.mapY);
         });
         const City& city = **target;
@@ -265,7 +265,7 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
             moves = std::max(moves, std::ranges::count(GetLatestOrders(*unit), otGoto, &UnitOrder::kind));
         EXPECT_EQ(moves, way == WithShift ? 2 : 1);
         game.SetSpeed(4);
-        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit[0]->BesiegedSince >= 0; }, 1200)) << way;
+        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 1200)) << way;
     }
 }
 
@@ -328,7 +328,7 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     const std::string enemy = PlayerTable[1].ResolvedName;
     auto strike = [&](const char* weapon, const GlobePoint& place) {
         HeadWorldScope head;
-        Unit& launcher = *FindCityByName("Milan", true)->CityUnit[1];
+        Unit& launcher = *FindCityByName("Milan", true)->CityUnit.head;
         Unit* missile =
             LaunchMissile(&launcher, FindMissileTypeByName(weapon, true), place, nullptr, nullptr, 1, -1, -1);
         SendUnitFire(launcher, *missile, 0, -1, -1);

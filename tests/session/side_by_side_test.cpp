@@ -34,7 +34,7 @@ std::string ReadBytes(const std::string& file) {
 // In the next batch the head world finds that it has nobody left to lead.
 void Depopulate(int player) {
     for (const auto& city : CurrentMap->Cities)
-        if (city->Owner == player) city->Population[0] = city->Population[1] = 0;
+        if (city->Owner == player) city->Population.fill(0);
 }
 
 // Leaves the save and, in another file, what both worlds were after each frame and what the replay holds.
@@ -132,11 +132,11 @@ void FightBesideTheBatch() {
         const WorldScope scope(world);
         SetRelation(Victim, Enemy, RelationWar, 0, false);
     }
-    city.CityUnit[0]->PotentialBlockers = {{&Put("Tank", Enemy, place), 0}};
+    city.CityUnit.reference->PotentialBlockers = {{&Put("Tank", Enemy, place), 0}};
     bool isKnownInBatch = true;
     EXPECT_TRUE(IsFollowedThrough(
         [&] {
-            Tell(BesiegedSince{city.CityUnit[1], 1});
+            Tell(BesiegedSince{city.CityUnit.head, 1});
         },
         [&] { isKnownInBatch = IsInAttackersBitscale(Victim, Enemy); }))
         << "a city is besieged";

@@ -17,7 +17,7 @@
 
 namespace {
 
-Unit* CityUnit(int city, bool head) { return CurrentMap->Cities[city]->CityUnit[head]; }
+Unit* CityUnit(int city, bool head) { return CurrentMap->Cities[city]->CityUnit[WorldHalf{head}]; }
 
 void Rename(Unit& unit, const char* name) {
     PooledString old = unit.OwnName;

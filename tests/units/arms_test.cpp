@@ -38,7 +38,7 @@ TEST_F(Arms, JammersAndPulsesBlindEnemyRadars) {
     Attack(launcher, undefended);
     ASSERT_TRUE(Play([&] { return GetRadarRange(base) < 0.2f * range; }, 3000));
     EXPECT_EQ(GetRadarRange(own), ownRange);
-    EXPECT_EQ(FindCityByName("Moscow", true)->Population[0], FindCityByName("Moscow", true)->OriginalPopulation);
+    EXPECT_EQ(FindCityByName("Moscow", true)->Population.reference, FindCityByName("Moscow", true)->OriginalPopulation);
     EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 10000)) << "it passes";
 }
 

@@ -92,20 +92,20 @@ TEST_F(Combat, AnAircraftWithoutHomeAndAmmunitionFliesOn) {
 
 TEST_F(Combat, AStrikeOnACityCostsItPeople) {
     City& city = *map->Cities[1];
-    ASSERT_TRUE(city.CityUnit[1]);
-    const int32_t people = city.Population[1];
+    ASSERT_TRUE(city.CityUnit.head);
+    const int32_t people = city.Population.head;
     Unit& launcher = AddArmed("MissileTruckReady", 0, city.Position.mapX - MapX(150), city.Position.mapY);
-    GiveOrder(launcher, InitUnitOrder(otAttack, city.Position, city.CityUnit[1]), false);
+    GiveOrder(launcher, InitUnitOrder(otAttack, city.Position, city.CityUnit.head), false);
     const int32_t loaded = launcher.Missiles.front().Count;
     Tick(4000);
     EXPECT_TRUE(launcher.CurrentOrder.empty());
     EXPECT_EQ(launcher.Missiles.front().Count, loaded - 1);
-    EXPECT_LT(city.Population[1], people);
-    EXPECT_GT(city.Population[1], 0);
+    EXPECT_LT(city.Population.head, people);
+    EXPECT_GT(city.Population.head, 0);
 }
 
 TEST_F(Combat, TroopsForABesiegedCityAreLandedOutsideTheRing) {
-    const Unit& city = *map->Cities[1]->CityUnit[1];
+    const Unit& city = *map->Cities[1]->CityUnit.head;
     const Unit& besieger = AddArmed("Tank", !city.Owner, city.Position.mapX + MapX(10), city.Position.mapY);
     const Unit& troops = AddArmed("Tank", city.Owner, city.Position.mapX + MapX(200), city.Position.mapY);
     Tick(60);
@@ -344,7 +344,7 @@ TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {
     struct Case {
         int kind;
         float health, dose, least;
-        bool headWorld;
+        bool inHeadWorld;
         float left;
     } cases[] = {
         {LastingFixed, 10, 4, 0, true, 6},
@@ -356,12 +356,15 @@ TEST_F(Combat, LastingEffectsWeakenButSpareWhatTheyMust) {
         {LastingFixed, full, full, 0.5f, false, full / 2},  // nobody dies of that
         {LastingFixed, full - 1, -5, 0, true, full},
     };
+    world.isHead = false;
+    RecomputeProjectedValues(tank.Owner);
     for (const Case& test : cases) {
         type.LastingDamageType = test.kind;
         tank.power = test.health;
         effect.lastingDamage = test.dose;
         effect.minHealth = test.least;
-        ApplyLastingDamage(tank, effect, 2, test.headWorld);
+        world.isHead = test.inHeadWorld;
+        ApplyLastingDamage(tank, effect, 2);
         EXPECT_FLOAT_EQ(tank.power, test.left) << test.kind << ": " << test.dose << " of " << test.health;
     }
 }

@@ -113,7 +113,7 @@ TEST_F(Contacts, UnitsOutOfReachAreLeftAlone) {
 }
 
 TEST_F(Contacts, ACityNoticesTroopsHoweverLongNobodyCame) {
-    Unit& city = *map->Cities[1]->CityUnit[1];
+    Unit& city = *map->Cities[1]->CityUnit.head;
     ASSERT_GE(city.Owner, 0);
     const int enemyOwner = city.Owner == 0 ? 1 : 0;
     for (auto [player, other] : {std::pair(city.Owner, enemyOwner), std::pair(enemyOwner, city.Owner)})

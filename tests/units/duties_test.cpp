@@ -37,17 +37,17 @@ class Duties : public WatchedWar {
 TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     City& city = CityNamed("Moscow");
     Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
-    ASSERT_TRUE(Play([&] { return city.CityUnit[0]->BesiegedSince >= 0; }, 500));
-    EXPECT_EQ(GetBesiegerMask(*city.CityUnit[0], true), PlayerSet(LocalPlayer));
-    const int64_t due = city.CityUnit[0]->BesiegedSince + GetSiegeTime(*city.CityUnit[0]);
+    ASSERT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 500));
+    EXPECT_EQ(GetBesiegerMask(*city.CityUnit.reference, true), PlayerSet(LocalPlayer));
+    const int64_t due = city.CityUnit.reference->BesiegedSince + GetSiegeTime(*city.CityUnit.reference);
     TheSpeedDial->speeds.fill(4);
-    ASSERT_TRUE(Play([&] { return city.Taken[0]; }, int(due)));
+    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, int(due)));
     EXPECT_GE(referenceWorld->tick, due);
     EXPECT_TRUE(WasTold(2168));
     EXPECT_GT(PlayerTable[LocalPlayer].ScoreExtra, 0) << "what is held counts before the game ends";
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
-    EXPECT_TRUE(Play([&] { return city.CityUnit[0]->BesiegedSince < 0; }, 3000));
-    EXPECT_FALSE(city.Taken[0] || city.Taken[1]);
+    EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
+    EXPECT_FALSE(city.Taken.reference || city.Taken.head);
 }
 
 TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
@@ -364,7 +364,7 @@ TEST_F(Duties, ALaunchFromEachSiloThatIsWatchedRaisesTheAlarm) {
     for (const float east : {300, 420}) {
         Unit& silo = Add("MissileSilo", enemy, Near("Moscow", 0, east));
         ASSERT_TRUE(Play([&] { return silo.Visibility[size_t(LocalPlayer)].ghost; }, 300));
-        Attack(silo, *CityNamed("Madrid").CityUnit[0]);
+        Attack(silo, *CityNamed("Madrid").CityUnit.reference);
         ASSERT_TRUE(Play([&] { return silo.LaunchedNuke; }, 3000));
         EXPECT_TRUE(Play([&] { return WasTold(LargeMissileLaunch); }, 200)) << east;
         ClearEventLog();

@@ -128,7 +128,7 @@ TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
 TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
     City& first = CityNamed("Moscow");
     Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 90, 0));
-    for (Unit* target : {first.CityUnit[0], CityNamed("London").CityUnit[0]}) {
+    for (Unit* target : {first.CityUnit.reference, CityNamed("London").CityUnit.reference}) {
         UnitOrder attack = InitUnitOrder(otAttack, target->Position, target);
         attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(gun, attack, true);

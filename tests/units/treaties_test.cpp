@@ -39,11 +39,11 @@ TEST_F(Treaties, ProtectCitiesLandAndTroopsFromOrders) {
     City& city = CityNamed("Moscow");
     ASSERT_TRUE(Play([&] { return post.Visibility[size_t(LocalPlayer)].vis && HasUsableWeapon(silo, false); }, 300));
     const std::pair<GlobePoint, Unit*> aims[] = {
-        {city.Position, city.CityUnit[0]}, {Near("Moscow", 30, 0), nullptr}, {post.Position, &post}};
+        {city.Position, city.CityUnit.reference}, {Near("Moscow", 30, 0), nullptr}, {post.Position, &post}};
     for (const auto& [place, under] : aims) EXPECT_TRUE(IsClickAccepted(silo, place, under));
     Relate(LocalPlayer, enemy, RelationPeace);
     ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, enemy); }, 50));
-    const int32_t people = city.Population[0];
+    const int32_t people = city.Population.reference;
     for (const auto& [place, under] : aims) {
         EXPECT_FALSE(IsClickAccepted(silo, place, under));
         GiveOrder(silo, InitUnitOrder(otAttack, place, under), true);
@@ -51,7 +51,7 @@ TEST_F(Treaties, ProtectCitiesLandAndTroopsFromOrders) {
         EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
     }
     Play(1000);
-    EXPECT_EQ(city.Population[0], people);
+    EXPECT_EQ(city.Population.reference, people);
 }
 
 TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
@@ -124,7 +124,7 @@ TEST_F(Treaties, LandThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     City& city = CityNamed("Moscow");
     Unit& gun = Add("Artillery", LocalPlayer, Near("Moscow", 100, 0));
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
-    Attack(gun, *city.CityUnit[0]);
+    Attack(gun, *city.CityUnit.reference);
     GiveOrder(silo, InitUnitOrder(otAttack, Near("Moscow", 30, 0)), true);
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(gun, otAttack) && HasOrderOfKind(silo, otAttack); }, 50));
     QueueRegionOwnerChange(city.RegionIndex, neutral);

@@ -33,8 +33,8 @@ TEST_F(UnitCopies, CopiesReferToEachOther) {
     carrier.CurrentOrder = {InitTargetOrder(enemy.Position, &ship, &stranger), attack};
     carrier.PendingOrders = OrderList{attack};
 
-    Unit* carrierCopy = CopyUnit(carrier, false);
-    Unit* enemyCopy = CopyUnit(enemy, true);
+    Unit* carrierCopy = CopyUnit(carrier);
+    Unit* enemyCopy = CopyUnit(enemy);
     ApplyBackReferences();
 
     Unit* shipCopy = carrierCopy->Hosted[0].unit;

@@ -15,7 +15,7 @@ TEST_F(UnitFinding, APointFindsWhatStandsWithinAKilometre) {
     EXPECT_EQ(FindUnitAtMapPoint(0.3f + 0.5f * kilometre, 0.4f), &nearer);
     EXPECT_EQ(FindUnitAtMapPoint(0.3f + 4 * kilometre, 0.4f), nullptr);
     const City& city = *CurrentMap->Cities[0];
-    EXPECT_EQ(FindUnitAtMapPoint(city.Position.mapX, city.Position.mapY), city.CityUnit[1]);
+    EXPECT_EQ(FindUnitAtMapPoint(city.Position.mapX, city.Position.mapY), city.CityUnit.head);
 }
 
 TEST_F(UnitFinding, PatrolsStayOnTheirLoop) {

@@ -34,7 +34,7 @@ bool Fires(const char* shooter, const char* missile) {
         return node.unit->MissileType->Name == missile && node.unit->Host->Type->Name == shooter;
     });
 }
-int32_t PeopleOf(const char* city) { return CityNamed(city).Population[0]; }
+int32_t PeopleOf(const char* city) { return CityNamed(city).Population.reference; }
 
 TEST_F(War, ABaseSendsFightersAgainstADistantBomberAtHomeAndAtAnAlly) {
     SetRelationInBothWorlds(CityNamed("Cairo").Owner, RelationPartnership);
@@ -65,7 +65,7 @@ TEST_F(War, TheBombersOfAStrikePlanDropWhatTheyCarry) {
     Add("AirBase", LocalPlayer, Near("Moscow", -700, 100));
     auto people = [&] {
         int64_t sum = 0;
-        for (const auto& city : CurrentMap->Cities) sum += city->Owner == enemy ? city->Population[0] : 0;
+        for (const auto& city : CurrentMap->Cities) sum += city->Owner == enemy ? city->Population.reference : 0;
         return sum;
     };
     const int64_t before = people();
@@ -89,7 +89,7 @@ TEST_F(War, TheBombersOfAStrikePlanDropWhatTheyCarry) {
 TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 16);
     Unit& base = AddReadyBase(Near("Moscow", -1500, 100));
-    Unit& city = *CityNamed("Moscow").CityUnit[0];
+    Unit& city = *CityNamed("Moscow").CityUnit.reference;
     WeaponConfig* nuclear = FindWeaponConfig(*Type("Bomber"), "Nuclear");
     RequestUnitWeaponConfig(base, Type("Bomber"), nuclear);
     Play(30);
@@ -120,7 +120,7 @@ TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUntilTheyMayDropThem) {
         ApplyVoteResult(VoteLengthenNoNukes, 1500);
     }
     const auto takesOff = [&] { return !base.LaunchedHosted.empty(); };
-    Attack(base, *CityNamed("Moscow").CityUnit[0]);
+    Attack(base, *CityNamed("Moscow").CityUnit.reference);
     EXPECT_FALSE(Play(takesOff, 700));
     EXPECT_NE(ExplainWait(base), "");
     PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
@@ -317,7 +317,7 @@ TEST_F(War, ASiloReplacesWhatItHasFired) {
     Play(40);
     ASSERT_FALSE(silo.Missiles.empty());
     const int full = silo.Missiles.front().Count;
-    Attack(silo, *CityNamed("Moscow").CityUnit[0]);
+    Attack(silo, *CityNamed("Moscow").CityUnit.reference);
     ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 3000));
     Play(20);
     EXPECT_EQ(silo.Missiles.front().Count, full);
@@ -345,7 +345,7 @@ TEST_F(War, WhoExchangesLandLeavesWhatHeGave) {
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     const int32_t people = PeopleOf("Moscow");
-    Attack(silo, *CityNamed("Moscow").CityUnit[0]);
+    Attack(silo, *CityNamed("Moscow").CityUnit.reference);
     ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 3000));
     const Unit& carrier = *referenceWorld->missiles.front().unit;
     CurrentMap->CameraFollowMeUnitUID = int32_t(carrier.UID);
@@ -407,7 +407,7 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
         Stock(LocalPlayer, "TacticalMissile", 2);
         Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
         Play(30);
-        Unit& city = *CityNamed("Moscow").CityUnit[0];
+        Unit& city = *CityNamed("Moscow").CityUnit.reference;
         const int told = TimeToTicks(EstimateOrderTime(launcher, InitUnitOrder(otAttack, city.Position, &city)));
         const int64_t start = referenceWorld->tick;
         Attack(launcher, city);
@@ -424,16 +424,17 @@ TEST_F(War, AsManyDieOfGasInBothWorlds) {
     RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Chemical"));
     Play(30);
     const City& city = CityNamed("Moscow");
-    const int32_t before = city.Population[0];
-    Attack(launcher, *city.CityUnit[0]);
-    ASSERT_TRUE(Play([&] { return city.Population[0] < before; }, 3000));
+    const int32_t before = city.Population.reference;
+    Attack(launcher, *city.CityUnit.reference);
+    ASSERT_TRUE(Play([&] { return city.Population.reference < before; }, 3000));
     std::map<int64_t, int32_t> decided;
     auto differs = [&] {
-        decided[headWorld->tick] = city.Population[1];
-        return decided.try_emplace(referenceWorld->tick, city.Population[0]).first->second != city.Population[0];
+        decided[headWorld->tick] = city.Population.head;
+        return decided.try_emplace(referenceWorld->tick, city.Population.reference).first->second !=
+               city.Population.reference;
     };
     EXPECT_FALSE(Play(differs, 3000));
-    EXPECT_LT(city.Population[0], before - 100000);
+    EXPECT_LT(city.Population.reference, before - 100000);
 }
 
 TEST_F(War, AMineStrikesShipsThatComeNearOnceAMinute) {

@@ -18,15 +18,15 @@ static std::vector<std::string> Names(const std::vector<Unit*>& units) {
 
 TEST(Cities, PopulationRules) {
     City city("City", 0, 0, 0.5f, 0.5f, false);
-    EXPECT_EQ(city.CityUnit[0], nullptr);
+    EXPECT_EQ(city.CityUnit.reference, nullptr);
     struct {
         int people;
         float scale;
     } cases[] = {{0, 1.0625f},       {1000000, 1},     {5000000, 1},     {7500000, 1.375f},
                  {12500000, 1.625f}, {15000000, 1.5f}, {15000001, 1.75f}};
     for (const auto& c : cases) {
-        city.Population[0] = c.people;
-        EXPECT_FLOAT_EQ(GetPopulationScale(city, 0), c.scale) << c.people;
+        city.Population.reference = c.people;
+        EXPECT_FLOAT_EQ(GetPopulationScale(city.Population.reference), c.scale) << c.people;
     }
     EXPECT_FLOAT_EQ(PopulationLossCurve(10), 0.1f);
     EXPECT_FLOAT_EQ(PopulationLossCurve(100), 0.2f);
@@ -34,9 +34,9 @@ TEST(Cities, PopulationRules) {
     EXPECT_EQ(ComputePopulationLoss(1000, 0.5f, 100, 0.25f, 1000), 200);
 
     city.OriginalPopulation = 1000;
-    city.Population[0] = 990;
+    city.Population.reference = 990;
     EXPECT_EQ(city.GetDestructionLevel(), 1);
-    city.Population[0] = 0;
+    city.Population.reference = 0;
     EXPECT_EQ(city.GetDestructionLevel(), 6);
 }
 
@@ -71,7 +71,7 @@ TEST(Cities, SidesCanStartWithAsManyPeople) {
         map.setup.SidesInGame.bits = sides;
         map.Read(SmallMap::Text("", "Absolute\nOne;100;0.3;0.4\nBlue;100;0.7;0.4\nAzure;200;0.6;0.4\nEND\n"));
         std::vector<int> people;
-        for (const auto& city : map->Cities) people.push_back(city->Population[1]);
+        for (const auto& city : map->Cities) people.push_back(city->Population.head);
         return people;
     };
     EXPECT_THAT(equalise(0b11), ElementsAre(200, 67, 133));
@@ -81,27 +81,27 @@ TEST(Cities, SidesCanStartWithAsManyPeople) {
 TEST(Cities, TheirStateTravelsInSnapshots) {
     SmallMap map;
     City& ada = *map->Cities[0];
-    ada.Population[0] = 55;
-    ada.StrikeLoad[0] = 1.5f;
-    ada.Taken[0] = true;
-    ada.CityUnit[0]->BesiegedSince = 77;
-    ada.CityUnit[0]->PotentialBlockers.push_back({map->Cities[1]->CityUnit[0]});
+    ada.Population.reference = 55;
+    ada.StrikeLoad.reference = 1.5f;
+    ada.Taken.reference = true;
+    ada.CityUnit.reference->BesiegedSince = 77;
+    ada.CityUnit.reference->PotentialBlockers.push_back({map->Cities[1]->CityUnit.reference});
     map->Modifications = {{60000, 2, 1, 50000, 1}};
     BitStream stream;
     map->WriteCityChanges(stream);
 
-    ada.Population[0] = 1;
-    ada.CityUnit[0]->PotentialBlockers.clear();
-    map->Cities[2]->Population[0] = 2;  // not in the snapshot: whole again
+    ada.Population.reference = 1;
+    ada.CityUnit.reference->PotentialBlockers.clear();
+    map->Cities[2]->Population.reference = 2;  // not in the snapshot: whole again
     map->Modifications.clear();
     map->ReadSnapshotState(stream);
-    EXPECT_EQ(ada.Population[1], 55);
-    EXPECT_EQ(ada.StrikeLoad[1], 1.5f);
-    EXPECT_TRUE(ada.Taken[0]);
-    EXPECT_EQ(ada.CityUnit[0]->BesiegedSince, 77);
-    ASSERT_EQ(ada.CityUnit[0]->PotentialBlockers.size(), 1u);
-    EXPECT_EQ(ada.CityUnit[0]->PotentialBlockers[0].unit->City->Name, "Bea");
-    EXPECT_EQ(map->Cities[2]->Population[0], 3000000);
+    EXPECT_EQ(ada.Population.head, 55);
+    EXPECT_EQ(ada.StrikeLoad.head, 1.5f);
+    EXPECT_TRUE(ada.Taken.reference);
+    EXPECT_EQ(ada.CityUnit.reference->BesiegedSince, 77);
+    ASSERT_EQ(ada.CityUnit.reference->PotentialBlockers.size(), 1u);
+    EXPECT_EQ(ada.CityUnit.reference->PotentialBlockers[0].unit->City->Name, "Bea");
+    EXPECT_EQ(map->Cities[2]->Population.reference, 3000000);
     ASSERT_EQ(map->Modifications.size(), 1u);
     EXPECT_EQ(map->Modifications[0].column, 60000);
     EXPECT_EQ(map->Modifications[0].area, 50000);

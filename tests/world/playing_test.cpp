@@ -25,7 +25,7 @@ std::vector<std::string> DescribeTheLand() {
     for (const auto& region : CurrentMap->Regions) lines.push_back(region->Name + " " + std::to_string(region->Owner));
     for (const auto& city : CurrentMap->Cities)
         lines.push_back(testing::PrintToString(std::tuple(city->Name, city->Owner, city->OriginalOwner,
-                                                          city->CityUnit[0]->Owner, city->IsInUnownedRegion())));
+                                                          city->CityUnit.reference->Owner, city->IsInUnownedRegion())));
     return lines;
 }
 
@@ -33,7 +33,7 @@ TEST(PlayedMap, BansAndDestroyedRegionsComeBackFromASave) {
     auto banned = [] { return FindMissileTypeByName("NuclearBomb", true); };
     auto allowed = [] { return FindMissileTypeByName("TankGun", true); };
     RunningGame game(MiddleSea, 0, [&](GameParameters& setup) { setup.DisabledMissiles.emplace_back(banned(), 1); });
-    ASSERT_TRUE(banned()->ChosenInWorld[0]);
+    ASSERT_TRUE(banned()->ChosenInWorld.reference);
     HandOver(game, "Italy", NoOwner);
     game.Frames(12);
     game.Screenshot("destroyed_region");
@@ -46,14 +46,14 @@ TEST(PlayedMap, BansAndDestroyedRegionsComeBackFromASave) {
 
     allowed()->DisabledForPlayers.fill(SlimPlayerSet(1));
     game.Start(MiddleSea, 0);
-    ASSERT_FALSE(banned()->ChosenInWorld[0]);
-    EXPECT_FALSE(SlimPlayerSet(allowed()->DisabledForPlayers[0]) | allowed()->DisabledForPlayers[1]);
+    ASSERT_FALSE(banned()->ChosenInWorld.reference);
+    EXPECT_FALSE(SlimPlayerSet(allowed()->DisabledForPlayers.reference) | allowed()->DisabledForPlayers.head);
     game.screen.reset();
     ASSERT_TRUE(LoadSinglePlayerSave("SAVES/SAVE1/")) << game.folders.Log();
     game.Enter();
     EXPECT_THAT(DescribeTheLand(), testing::ElementsAreArray(land));
-    EXPECT_TRUE(banned()->ChosenInWorld[0] && banned()->ChosenInWorld[1]);
-    EXPECT_FALSE(allowed()->ChosenInWorld[0] || allowed()->ChosenInWorld[1]);
+    EXPECT_TRUE(banned()->ChosenInWorld.reference && banned()->ChosenInWorld.head);
+    EXPECT_FALSE(allowed()->ChosenInWorld.reference || allowed()->ChosenInWorld.head);
     game.RunTicks(20);
     game.Screenshot("destroyed_regions_loaded");
 }
@@ -70,7 +70,7 @@ TEST(PlayedMap, TheWheelZoomsByFullNotchesAtTheEdgeOfTheMap) {
 
 TEST(PlayedMap, TheCursorOverACityMoves) {
     RunningGame game(MiddleSea);
-    const Unit& rome = *FindCityByName("Rome", true)->CityUnit[0];
+    const Unit& rome = *FindCityByName("Rome", true)->CityUnit.reference;
     CurrentMap->CameraFlight = {};  // the view still drifts to where it starts
     game.LookAt(rome.Position.mapX, rome.Position.mapY, 12);
     game.MoveMouse(game.OnScreen(rome));

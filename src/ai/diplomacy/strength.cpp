@@ -228,8 +228,8 @@ float RegionStrengthOf(PlayerSet players, int region) {
     if (!place) return strength;
     for (const City* entry : place->Cities) {
         const City& city = *entry;
-        if (city.Owner < 0 || city.Population[world.isHead] <= 0) continue;
-        if (players.Has(city.Owner) != city.Taken[world.isHead]) strength += 100;
+        if (city.Owner < 0 || city.Population[world.Half()] <= 0) continue;
+        if (players.Has(city.Owner) != city.Taken[world.Half()]) strength += 100;
     }
     return strength;
 }

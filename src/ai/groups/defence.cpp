@@ -14,6 +14,7 @@
 #include "rules/visit_stamps.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 

@@ -21,6 +21,7 @@
 #include "seams/leaders.h"
 #include "seams/turns.h"
 #include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/combat/loadout_choice.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"

@@ -154,9 +154,9 @@ void AILocationJudge::MeasureCities(AILocationEvaluation& location) const {
     float nearest = none, perPopulation = none;
     for (const City* city : m_survey.citiesOfRegion[location.Region]) {
         float distance = AngularDistance(here, city->Position.vector) * KmPerRadian;
-        location.InCity = distance < GlobalCitySizeModifier * cityZone * GetPopulationScale(*city, 0);
+        location.InCity = distance < GlobalCitySizeModifier * cityZone * GetPopulationScale(city->Population.reference);
         if (location.InCity) break;
-        float millions = float(city->Population[0]) / 1e6f;
+        float millions = float(city->Population.reference) / 1e6f;
         if (distance < defended) {
             float closeness = 1 - distance / defended;
             location.DefendedPopulation += millions * closeness * closeness;

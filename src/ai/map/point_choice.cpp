@@ -8,6 +8,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/route.h"
+#include "state/world_state.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
 

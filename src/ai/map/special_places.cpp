@@ -274,7 +274,7 @@ void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table) {
         std::vector<Vec2> places = ScatterPlacementPoints(city->Position, float(ring.minimum) / mapWidthInRangeUnits,
                                                           float(ring.maximum - ring.minimum) / mapWidthInRangeUnits,
                                                           TerrainLand, region, -1, mostPerCity);
-        const float worth = std::sqrt(float(city->Population[0]) / 1e6f);
+        const float worth = std::sqrt(float(city->Population.reference) / 1e6f);
         const AIListId list{region, region, PlacementCityControl};
         for (size_t i = 0; i < places.size(); i++)
             table.Append(list, MakeAIPoint(list, places[i], i == 0 ? worth + 1 : worth / float(i)));

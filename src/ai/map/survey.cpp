@@ -181,7 +181,7 @@ void AIMapSurvey::ComputeAIMapCellReachRow(int row) {
                 AddToBands(bands, DotVec3(cell.CentreVector, other.cell->CentreVector), other.weight,
                            &cell.Reach.Area(region, 0));
             for (const City* city : citiesOfRegion[region])
-                AddToBands(bands, DotVec3(cell.CentreVector, city->Position.vector), float(city->Population[0]),
+                AddToBands(bands, DotVec3(cell.CentreVector, city->Position.vector), float(city->Population.reference),
                            &cell.Reach.People(region, 0));
         }
     }

@@ -167,7 +167,7 @@ void SpreadLeaders(const AIRegionMission& mission, int player) {
     std::vector<GuardedPosition> cities;
     for (const City* entry : region.Cities) {
         Unit* city = GetCityUnit(*entry);
-        cities.push_back({city, float(entry->Population[0]), MeasureThreat(*city, player)});
+        cities.push_back({city, float(entry->Population.reference), MeasureThreat(*city, player)});
     }
     DistributeForces(cities, leaders, {.region = region.Index, .anyArea = true});
     if (mission.Kind != DefendMission) return;

@@ -11,6 +11,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/visit_stamps.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"

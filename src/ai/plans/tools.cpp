@@ -86,7 +86,7 @@ std::vector<Unit*> ListUnitsOf(int player) {
     return units;
 }
 
-Unit* GetCityUnit(const City& city) { return city.CityUnit[InHeadWorld()]; }
+Unit* GetCityUnit(const City& city) { return city.CityUnit[CurrentWorldHalf()]; }
 
 float EstimateTravelTime(float km, UnitType& type, int player) {
     const float speed = GetMovementSpeed(type, player);

@@ -14,6 +14,7 @@
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/visit_stamps.h"
+#include "state/world_state.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -23,6 +23,7 @@
 #include "rules/units/values.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
 

@@ -18,6 +18,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit_class.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/movement/reach.h"
 #include "units/sieges/siege.h"

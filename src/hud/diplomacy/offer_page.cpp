@@ -323,11 +323,12 @@ std::string ExplainWar(int other) {
 
 // With too few people a nation gives up.
 bool WouldLoseWar(const OfferComposition& offer) {
-    int64_t people = GetCityPopulations(false)[LocalPlayer];
+    int64_t people = GetCityPopulations(WorldHalf::Reference)[LocalPlayer];
     for (OfferSide side : {GiveSide, GetSide})
         for (const OfferItem& item : offer.lists[side])
             if (const Region* region = item.type == OfferTerritory ? GetRegionByIndex(item.value) : nullptr)
-                for (const City* city : region->Cities) people += (side == GetSide ? 1 : -1) * city->Population[0];
+                for (const City* city : region->Cities)
+                    people += (side == GetSide ? 1 : -1) * city->Population.reference;
     return MustGiveUpWith(LocalPlayer, people);
 }
 

@@ -99,7 +99,7 @@ void DrawRowStatistics(int player, const Box& box) {
     const float side = Sx(30), third = box.width / 3, lower = box.y + box.height / 2;
     DrawStatistic(box.x, box.y, side, Stat_Population, FormatPopulation(player));
     DrawStatistic(box.x + 1.6f * third, box.y, side, Stat_NumRegions,
-                  std::to_string(GetStatistics(false).ownedRegions[player]));
+                  std::to_string(ReferenceStatistics().ownedRegions[player]));
     DrawStatistic(box.x + 2.2f * third, box.y, side, Chart_Tab_Button_2, std::to_string(GetScore(player)));
     for (int output = 0; output < 3; output++)
         DrawStatistic(box.x + third * float(output), lower, side, OutputIcons[output],

@@ -50,7 +50,7 @@ constexpr int MostExtensions = 3, NoAlliance = 255, NameSize = 7;
 
 // ---- Subjects ----
 
-bool IsBanned(const MissileType& missile) { return missile.ChosenInWorld[0]; }
+bool IsBanned(const MissileType& missile) { return missile.ChosenInWorld.reference; }
 
 std::vector<PickEntry> ListPlayers(bool (*fits)(int player)) {
     std::vector<PickEntry> entries;

@@ -364,7 +364,7 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
 
 }  // namespace
 
-bool IsBannedByTreaty(const MissileType* missile) { return missile && missile->ChosenInWorld[0]; }
+bool IsBannedByTreaty(const MissileType* missile) { return missile && missile->ChosenInWorld.reference; }
 
 Launchers ListLaunchers(const MissileType& missile, int player, const Technology* besides) {
     Launchers launchers;

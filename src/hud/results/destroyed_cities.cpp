@@ -31,7 +31,7 @@ constexpr int LineSize = 3, FactCount = 6;
 constexpr float CardWidth = 420, PictureHeight = 220;
 
 float GetShareLeft(const City& city) {
-    return city.OriginalPopulation > 0 ? float(city.Population[0]) / float(city.OriginalPopulation) : 1;
+    return city.OriginalPopulation > 0 ? float(city.Population.reference) / float(city.OriginalPopulation) : 1;
 }
 
 // The larger, the further ahead.
@@ -40,15 +40,15 @@ double GetSortKey(const City& city, CityOrder order) {
         case CityOrder::PopulationBefore:
             return city.OriginalPopulation;
         case CityOrder::PopulationNow:
-            return city.Population[0];
+            return city.Population.reference;
         case CityOrder::ShareLeft:
             return -GetShareLeft(city);
         case CityOrder::Strikes:
-            return city.StrikeCount[0];
+            return city.StrikeCount.reference;
         case CityOrder::Destruction:
-            return city.StrikeLoad[0];
+            return city.StrikeLoad.reference;
         default:
-            return city.OriginalPopulation - city.Population[0];
+            return city.OriginalPopulation - city.Population.reference;
     }
 }
 
@@ -67,11 +67,11 @@ void DrawCard(const City& city, const Box& card) {
 
     const std::pair<int, std::string> facts[FactCount] = {
         {PeopleText, FormatCompactNumber(city.OriginalPopulation)},
-        {NowText, FormatCompactNumber(city.Population[0])},
-        {DeadText, FormatCompactNumber(city.OriginalPopulation - city.Population[0])},
+        {NowText, FormatCompactNumber(city.Population.reference)},
+        {DeadText, FormatCompactNumber(city.OriginalPopulation - city.Population.reference)},
         {DeadShareText, FormatText("%3.2f%%", 100 * (1 - GetShareLeft(city)))},
-        {HitsText, std::to_string(city.StrikeCount[0])},
-        {DestructionText, std::to_string(std::lround(city.StrikeLoad[0]))}};
+        {HitsText, std::to_string(city.StrikeCount.reference)},
+        {DestructionText, std::to_string(std::lround(city.StrikeLoad.reference))}};
     for (const auto& [label, value] : facts) {
         Write(card.x, y, GetUIString(label), LineSize);
         Write(card.Right(), y, value, LineSize, PaletteSand, Right);
@@ -121,7 +121,7 @@ void DrawOrderChoice(ResultsScreen& results, float right, float y) {
 std::vector<const City*> SortCityStatistics(PlayerSet players, CityOrder order, bool struckOnly) {
     std::vector<const City*> cities;
     for (const auto& city : CurrentMap->Cities)
-        if (players.Has(city->Owner) && !(struckOnly && city->Population[0] == city->OriginalPopulation))
+        if (players.Has(city->Owner) && !(struckOnly && city->Population.reference == city->OriginalPopulation))
             cities.push_back(city.get());
     std::ranges::stable_sort(cities, [&](const City* a, const City* b) {
         return order == CityOrder::Name ? a->ShownName < b->ShownName : GetSortKey(*a, order) > GetSortKey(*b, order);

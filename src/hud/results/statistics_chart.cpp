@@ -155,7 +155,7 @@ std::string FormatChartValue(int tab, int value) {
     if (tab != Science) return std::to_string(value);
     double all = 0;
     for (const Technology* technology : Technologies.all)
-        if (technology->points > 0 && !technology->banned[0]) all += technology->points;
+        if (technology->points > 0 && !technology->banned.reference) all += technology->points;
     return FormatText("%d%%", all > 0 ? std::lround(value / all) : 0);  // the history counts hundredths of points
 }
 

@@ -42,7 +42,7 @@ size_t GetPicturedCity(size_t cities) { return size_t(UITick / TicksPerCity) % c
 Box AddRegionPicture(InfoPanelBuilder& panel, const Region& region) {
     const float width = Sx(PictureWidth) * panel.scale;
     if (region.Cities.empty()) {
-        const AtlasSprite picture{region.GetSizeImage(GetStatistics(false))};
+        const AtlasSprite picture{region.GetSizeImage(ReferenceStatistics())};
         return AddImage(panel, picture.image ? &picture : nullptr, width);
     }
     const int phase = int(UITick % TicksPerCity);
@@ -58,9 +58,9 @@ void AddCityLine(InfoPanelBuilder& panel, const City& city, bool pictured) {
         arrow.y += (GetRowUnit(panel) - arrow.height) / 2;
         PutSprite(panel, Skin(Main2_CurrentOrderArrow), arrow);
     }
-    AddTextLine(panel, FormatText("%s  -  %s  ", city.ShownName, FormatCompactNumber(city.Population[0])),
+    AddTextLine(panel, FormatText("%s  -  %s  ", city.ShownName, FormatCompactNumber(city.Population.reference)),
                 InfoLabelColour, 1);
-    if (const Unit* unit = city.CityUnit[0]; unit && unit->BesiegedSince >= 0) {
+    if (const Unit* unit = city.CityUnit.reference; unit && unit->BesiegedSince >= 0) {
         panel.compact = true;
         panel.cursorX += Sx(8);
         AddSiegeTimer(panel, *unit);
@@ -78,7 +78,7 @@ void AddFact(InfoPanelBuilder& panel, std::string_view text, const Color& color,
 
 void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
     const int profile = GetEconomyProfile(region.Production, region.Science, region.Espionage);
-    const auto population = double(GetStatistics(false).population[region.Index]);
+    const auto population = double(ReferenceStatistics().population[region.Index]);
     AddFact(panel, GetUIString(FirstEconomyText + profile), InfoLabelColour, 1);
     AddFact(panel, FormatText("%s %s", GetUIString(RegionPopulationText), FormatCompactNumber(population)),
             InfoLabelColour, 0);
@@ -94,7 +94,7 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
 // What the region gives its owner, in parts of the nation's production, science and espionage.
 void AddOutputShares(InfoPanelBuilder& panel, const Region& region) {
     constexpr int Icons[] = {Overlay_Production, Overlay_Science, Overlay_Espionage};
-    const StatisticsTable& statistics = GetStatistics(false);
+    const StatisticsTable& statistics = ReferenceStatistics();
     const float side = 0.75f * SkinWidth(Overlay_Production) * panel.scale;
     const float pitch = 1.75f * side + MeasurePanelText(panel, FormatShare(1));
     for (int kind = 0; kind < 3; kind++) {
@@ -141,14 +141,15 @@ int FindBesieger(const Region& region) {
     int64_t all = 0, besieged = 0;
     for (const City* entry : region.Cities) {
         const City& city = *entry;
-        all += city.Population[0] + 1;
-        if (city.CityUnit[0] && GetBesiegerMask(*city.CityUnit[0], true)) besieged += city.Population[0] + 1;
+        all += city.Population.reference + 1;
+        if (city.CityUnit.reference && GetBesiegerMask(*city.CityUnit.reference, true))
+            besieged += city.Population.reference + 1;
     }
     if (all == 0 || float(besieged) / float(all) < threshold) return -1;
 
     int cities[MaxPlayers];
     float people[MaxPlayers], alliancePeople[MaxPlayers];
-    region.CountCityPresence(cities, people, alliancePeople, 0);
+    region.CountCityPresence(cities, people, alliancePeople, WorldHalf::Reference);
     int best = -1;
     for (int player = 0; player < MaxPlayers; player++)
         if (player != region.Owner && people[player] > 0 &&
@@ -169,9 +170,10 @@ float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {
     // They are wrapped to the width that the other rows need, so they are measured last.
     if (panel.drawPass) AddThreatRows(panel);
     AddTextGap(panel);
-    AddLabelValueLine(panel, std::string(GetUIString(PopulationText)) + " ", FormatCompactNumber(city.Population[0]));
+    AddLabelValueLine(panel, std::string(GetUIString(PopulationText)) + " ",
+                      FormatCompactNumber(city.Population.reference));
     AddTextGap(panel);
-    AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(GetOutputShare(city, 0)));
+    AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(GetOutputShare(city)));
     if (city.Marker.BadgeShown) {  // the number beside it
         AddTextGap(panel);
         AddLabelValueLine(panel, std::string(GetUIString(StrikeWorthText)) + " ",

@@ -256,7 +256,7 @@ Unit* FindFirstSelectedUnit() {
         if (unit.Selected && unit.Owner == LocalPlayer) return unit.Host && unit.Host->Selected ? unit.Host : &unit;
     }
     for (const auto& city : CurrentMap->Cities)
-        if (city->CityUnit[0] && city->CityUnit[0]->Selected) return city->CityUnit[0];
+        if (city->CityUnit.reference && city->CityUnit.reference->Selected) return city->CityUnit.reference;
     return nullptr;
 }
 

@@ -49,14 +49,14 @@ class CityFactors {
 
 }  // namespace
 
-std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
+std::vector<CityOutputs> GetCityOutputs(const CityList& cities, WorldHalf half) {
     std::vector<CityOutputs> outputs(cities.size());
     ByPlayer<CityFactors> factors;
     for (size_t i = 0; i < cities.size(); i++) {
         const City& city = *cities[i];
-        const Unit* unit = city.CityUnit[slot];
+        const Unit* unit = city.CityUnit[half];
         if (unit && GetTakerMask(*unit, false)) continue;  // yields nothing
-        outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[slot])});
+        outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[half])});
         if (!unit || !unit->Type || !unit->Type->ModifierSet) continue;
         const OutputFactors& improved = factors[unit->Owner].Of(*unit);
         for (size_t kind = 0; kind < improved.size(); kind++)
@@ -65,13 +65,13 @@ std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
     return outputs;
 }
 
-float GetOutputShare(const City& city, int slot) {
+float GetOutputShare(const City& city) {
     const int region = city.RegionIndex, owner = city.Owner;
     if (region < 0 || region >= MaxRegions || owner < 0 || owner >= PlayerCount) return 0;
-    const StatisticsTable& statistics = GetStatistics(slot == 1);
+    const StatisticsTable& statistics = ReferenceStatistics();
     const int64_t people = statistics.population[region];
     const float ofRegion = (statistics.outputs[1][region] + statistics.outputs[0][region]) / 2;
     const float ofOwner = (statistics.ownerOutputs[1][owner] + statistics.ownerOutputs[0][owner]) / 2;
     if (statistics.initialPopulation[region] <= 0 || people <= 0 || ofOwner <= 0) return 0;
-    return static_cast<float>(city.Population[slot]) / people * ofRegion / ofOwner;
+    return static_cast<float>(city.Population.reference) / people * ofRegion / ofOwner;
 }

@@ -24,12 +24,12 @@ float GetReparationTotal(int player) {
     return total;
 }
 
-ByPlayer<int64_t> GetCityPopulations(bool headWorld) {
+ByPlayer<int64_t> GetCityPopulations(WorldHalf half) {
     ByPlayer<int64_t> totals{};
     if (!CurrentMap) return totals;
     for (const auto& city : CurrentMap->Cities) {
-        const Unit* unit = city->CityUnit[headWorld];
-        if (!unit || unit->power > 0) totals[city->Owner] += city->Population[headWorld];
+        const Unit* unit = city->CityUnit[half];
+        if (!unit || unit->power > 0) totals[city->Owner] += city->Population[half];
     }
     return totals;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "core/memory/by_world.h"
 #include "state/construction_item.h"
 
 class BitExchange;
@@ -13,7 +14,7 @@ struct Region;
 struct Unit;
 
 float GetReparationTotal(int player);
-ByPlayer<int64_t> GetCityPopulations(bool headWorld);  // of the cities that stand
+ByPlayer<int64_t> GetCityPopulations(WorldHalf half);  // of the cities that stand
 float GetAverageStatistic(int player);
 
 // Shares of production, science and espionage are worked out from three weights; `snap` rounds to even or whole shares.

@@ -26,12 +26,13 @@ constexpr std::array<float PlayerWorldState::*, Outputs> Rates{
     &PlayerWorldState::productionRate, &PlayerWorldState::scienceRate, &PlayerWorldState::espionageRate};
 constexpr float AgreementGain = 0.03f;
 
-StatisticsTable Tables[2], DisplayedTable;
+ByWorld<StatisticsTable> Tables;
+StatisticsTable DisplayedTable;
 std::mutex PassLock;  // the two worlds' passes share the tables of the map
 thread_local ByPlayer<OutputShares> Shares;
 thread_local std::optional<StatisticsMode> PreviewMode;
-// By world, before the output is divided.
-ByPlayer<std::array<float, Outputs>> WholeOutputs[2];
+// Before they are divided.
+ByWorld<ByPlayer<std::array<float, Outputs>>> WholeOutputs;
 std::atomic<bool> DisplayedTableIsCurrent;  // no pass over the reference world since it was made
 
 struct Difficulty {
@@ -112,14 +113,13 @@ class Pass {
 
   private:
     void AddCities() {
-        int slot = world.isHead;
-        const std::vector<CityOutputs> outputs = GetCityOutputs(map.Cities, slot);
+        const std::vector<CityOutputs> outputs = GetCityOutputs(map.Cities, world.Half());
         for (size_t i = 0; i < outputs.size(); i++) {
             const auto& city = map.Cities[i];
             int region = city->RegionIndex;
             if (region < 0 || region >= StatisticsTable::Regions) continue;
             table.initialPopulation[region] += city->OriginalPopulation;
-            table.population[region] += city->Population[slot];
+            table.population[region] += city->Population[world.Half()];
             for (int output = 0; output < Outputs; output++) {
                 const auto [whole, left] = outputs[i][output];
                 table.initialOutputs[output][region] += whole;
@@ -261,8 +261,8 @@ void UpdatePlayer(int player, PlayerWorldState& state, const Pass& pass, Statist
 
 }  // namespace
 
-const StatisticsTable& GetStatistics(bool headWorld) { return Tables[headWorld]; }
-const StatisticsTable& CurrentStatistics() { return Tables[InHeadWorld()]; }
+const StatisticsTable& ReferenceStatistics() { return Tables.reference; }
+const StatisticsTable& CurrentStatistics() { return Tables[CurrentWorldHalf()]; }
 const StatisticsTable& GetDisplayedStatistics() { return DisplayedTable; }
 const ByPlayer<OutputShares>& GetOutputShares() { return Shares; }
 
@@ -272,8 +272,8 @@ void UpdatePlayerStatistics(StatisticsMode mode) {
     std::scoped_lock hold(world.statisticsLock, PassLock);
     const Pass pass(world);
     world.lastStatisticsTick = world.tick;
-    Tables[world.isHead] = pass.table;
-    WholeOutputs[world.isHead] = pass.rates;
+    Tables[world.Half()] = pass.table;
+    WholeOutputs[world.Half()] = pass.rates;
     Shares = {};
     for (int player = 0; player < PlayerCount; player++) UpdatePlayer(player, world.players[player], pass, mode);
     if (world.isHead) return;
@@ -290,7 +290,7 @@ OutputShares GetOutputRates(int player) {
     std::lock_guard hold(world.statisticsLock);
     if (!PreviewMode)
         return {.production = state.productionRate, .espionage = state.espionageRate, .science = state.scienceRate};
-    const std::array<float, Outputs>& whole = WholeOutputs[world.isHead][player];
+    const std::array<float, Outputs>& whole = WholeOutputs[world.Half()][player];
     const std::array<float, Outputs> factors = GetRateFactors(player, ComputeShares(player, state, *PreviewMode));
     return {.production = whole[Production] * factors[Production],
             .espionage = whole[Espionage] * factors[Espionage],

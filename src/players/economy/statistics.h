@@ -10,7 +10,7 @@
 
 struct Region;
 
-const StatisticsTable& GetStatistics(bool headWorld);
+const StatisticsTable& ReferenceStatistics();
 const StatisticsTable& CurrentStatistics();  // of the calling thread's world
 
 // Whose points go where while a queue is empty.

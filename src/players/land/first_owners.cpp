@@ -74,7 +74,7 @@ void EqualisePopulations(CityList& cities) {
         if (people[city->Owner] > 0) {
             double share = total / nations / static_cast<double>(people[city->Owner]);
             city->OriginalPopulation = static_cast<int32_t>(std::lround(city->OriginalPopulation * share));
-            city->Population[0] = city->Population[1] = city->OriginalPopulation;
+            city->Population.fill(city->OriginalPopulation);
         }
 }
 
@@ -86,7 +86,8 @@ void RegisterCities(MapStruct& map) {
         city->UID = MakeCityUID();
         for (Unit* unit : city->CityUnit)
             if (unit) unit->UID = city->UID;
-        if (city->CityUnit[0]) map.AddToUnitBucket(city->CityUnit[0], city->Position.mapX, city->Position.mapY);
+        if (city->CityUnit.reference)
+            map.AddToUnitBucket(city->CityUnit.reference, city->Position.mapX, city->Position.mapY);
     }
     if (map.SetTotalInitialPopulation) return;
     for (const auto& city : map.Cities)
@@ -103,7 +104,7 @@ void MapStruct::AssignCityOwners(bool giveUnowned, PlayerSet allowedPlayers, boo
         if (city->Owner >= PlayerCount && giveUnowned) city->Owner = city->OriginalOwner = 0;
         if (city->Owner >= PlayerCount) continue;
         SetCityOwner(*city, city->Owner);
-        equalise &= city->Population[0] == city->OriginalPopulation;
+        equalise &= city->Population.reference == city->OriginalPopulation;
     }
     std::erase_if(Cities,
                   [&](const auto& city) { return city->Owner >= PlayerCount || !allowedPlayers.Has(city->Owner); });
@@ -119,7 +120,8 @@ void MapStruct::KeepCitiesOfGame(const std::vector<CityInGame>& game) {
             return other.mapX == city->Position.mapX && other.mapY == city->Position.mapY;
         });
         if (known == game.end()) return true;
-        city->OriginalPopulation = city->Population[0] = city->Population[1] = known->people;
+        city->OriginalPopulation = known->people;
+        city->Population.fill(known->people);
         return false;
     });
     FreeDummyUnits();
@@ -147,9 +149,9 @@ void MapStruct::UpdateOccupationScores() {
         if (city->IsInUnownedRegion()) continue;
         int origin = city->OriginalOwner, holder = city->Owner;
         if (holder == origin)
-            holder = city->CityUnit[0] ? FirstPlayerOfMask(GetTakerMask(*city->CityUnit[0], false)) : -1;
+            holder = city->CityUnit.reference ? FirstPlayerOfMask(GetTakerMask(*city->CityUnit.reference, false)) : -1;
         if (!isPlayer(holder) || !isPlayer(origin) || people[origin] <= 0) continue;
-        float share = static_cast<float>(city->Population[0]) / static_cast<float>(people[origin]);
+        float share = static_cast<float>(city->Population.reference) / static_cast<float>(people[origin]);
         if (PlayerTable[holder].Active) AddScoreExtra(holder, GetOccupationScore(share));
         if (PlayerTable[origin].Active) AddScoreExtra(origin, -GetTerritoryLossScore(share));
     }

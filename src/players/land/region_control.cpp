@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr int HeadSlot = 1;
 constexpr int64_t RequestTicks = 600;  // of the world and of the interface
 constexpr int64_t InvasionNoticeTicks = 1800;
 constexpr float InvaderRadiusKm = 25;
@@ -127,10 +126,10 @@ void CheckRegionControl() {
         if (IsPlayer(city->Owner) && !city->IsInUnownedRegion()) cities[city->Owner]++;
         int index = map.Regions.empty() ? city->Owner : city->RegionIndex;
         if (index < 0 || index >= NoRegion) continue;
-        float count = static_cast<float>(city->Population[HeadSlot] + 1);
+        float count = static_cast<float>(city->Population.head + 1);
         people[index].total += count;
         people[index].base += static_cast<float>(city->OriginalPopulation + 1);
-        if (GetTakerMask(*city->CityUnit[HeadSlot], false)) people[index].taken += count;
+        if (GetTakerMask(*city->CityUnit.head, false)) people[index].taken += count;
     }
 
     // Without regions a nation falls as a whole.

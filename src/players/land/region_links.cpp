@@ -110,7 +110,7 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
     };
     if (avoidGroundUnits && world) {
         for (const UnitNode& node : world->units) gather(node.unit);
-        std::ranges::for_each(DummyUnits[world->isHead], gather);
+        std::ranges::for_each(DummyUnits[world->Half()], gather);
     }
     auto distanceToOthers = [&](const GlobePoint& point) {
         float distance = std::numeric_limits<float>::max();

@@ -58,7 +58,7 @@ int64_t GetRegionStatValue(const StatisticsTable& statistics, int id, int index)
 }
 
 float GetWorldPopulationRatio() {
-    const StatisticsTable& statistics = GetStatistics(false);
+    const StatisticsTable& statistics = ReferenceStatistics();
     int64_t people = 0, initial = 0;
     for (int player = 0; player < PlayerCount; player++) {
         if (!PlayerTable[player].Active) continue;

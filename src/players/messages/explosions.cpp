@@ -146,11 +146,11 @@ struct Strike {
 
     void HitCity(Unit& unit, int64_t casualties) {
         City& city = *unit.City;
-        int slot = InHeadWorld(), victim = city.Owner;
-        int killed = static_cast<int>(std::clamp<int64_t>(casualties, 0, city.Population[slot]));
-        int before = city.Population[slot];
-        city.Population[slot] -= killed;
-        if (type) AddStrikeStat(city, *type, result.place, slot != 0);
+        const WorldHalf half = CurrentWorldHalf();
+        const int victim = city.Owner, before = city.Population[half];
+        const int killed = static_cast<int>(std::clamp<int64_t>(casualties, 0, before));
+        city.Population[half] -= killed;
+        if (type) AddStrikeStat(city, *type, result.place, half);
         PlayerStats& stats = PlayerTable[owner].Stats;
         if (victim != owner && victim >= 0 && victim < PlayerCount && PlayerTable[victim].Active) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {

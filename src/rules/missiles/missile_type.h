@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/color.h"
+#include "core/memory/by_world.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "rules/missiles/trail_settings.h"
@@ -143,9 +144,8 @@ struct MissileType : MissileTraits, BorneModifiers {
     Technology* Tech = nullptr;
     Technology* DisablingTech = nullptr;
 
-    // Of the two worlds: 0 reference, 1 head.
-    std::array<Relaxed<bool>, 2> ChosenInWorld{};
-    std::array<Relaxed<SlimPlayerSet>, 2> DisabledForPlayers{};
+    ByWorld<Relaxed<bool>> ChosenInWorld;
+    ByWorld<Relaxed<SlimPlayerSet>> DisabledForPlayers;
     bool LoadFailed = false;
 };
 
@@ -182,7 +182,7 @@ void ResolveMissileSpecificTargets();
 void RescaleMissileDrawSizes();
 void ComputeDrawScales(MissileType& type);
 
-bool IsAvailableToPlayer(const MissileType& type, int player, int world);
+bool IsAvailableToPlayer(const MissileType& type, int player, WorldHalf half);
 bool IsMissileTypeAvailable(const MissileType& type, int player);  // in the calling thread's world
 // Switched off neither by the settings of the game nor by the time without weapons of mass destruction.
 bool IsMissileTypeAllowed(const MissileType& type);

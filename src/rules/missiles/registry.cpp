@@ -15,6 +15,7 @@
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_ids.h"
+#include "state/world_state.h"
 
 std::vector<WeaponCategory> GenevaCategories;
 std::vector<WeaponCategory> AICategories;
@@ -109,11 +110,11 @@ void RescaleMissileDrawSizes() {
     }
 }
 
-bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
-    if (SlimPlayerSet(type.DisabledForPlayers[world]).Has(player)) return false;
+bool IsAvailableToPlayer(const MissileType& type, int player, WorldHalf half) {
+    if (SlimPlayerSet(type.DisabledForPlayers[half]).Has(player)) return false;
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
-    if (!type.Tech || !MayUseTechnology(*type.Tech, player, world)) return false;
-    return !type.DisablingTech || !MayUseTechnology(*type.DisablingTech, player, world);
+    if (!type.Tech || !MayUseTechnology(*type.Tech, player, half)) return false;
+    return !type.DisablingTech || !MayUseTechnology(*type.DisablingTech, player, half);
 }
 
 bool IsMissileTypeAvailable(const MissileType& type, int player) {
@@ -127,7 +128,7 @@ bool IsMissileTypeAllowed(const MissileType& type) {
 }
 
 void ClearMissileDisabledMasks() {
-    for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill({});
+    for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill(SlimPlayerSet());
 }
 
 void ExchangeDisabledMissiles(BitExchange& form) {
@@ -155,7 +156,7 @@ void ExchangeDisabledMissiles(BitExchange& form) {
 
 void CopyMissileChoicesToHeadWorld() {
     for (MissileType* type : ListedMissileTypes) {
-        type->ChosenInWorld[1] = type->ChosenInWorld[0];
-        type->DisabledForPlayers[1] = type->DisabledForPlayers[0];
+        type->ChosenInWorld.head = type->ChosenInWorld.reference;
+        type->DisabledForPlayers.head = type->DisabledForPlayers.reference;
     }
 }

@@ -217,7 +217,7 @@ UnitModel* GetModelForUnit(const MissileType& type, const Unit& unit) {
         context.SetSelfUnit(unit);
         for (const Modifier& looks : type.Modifiers->List(ImprovedByTechnology, MovieProperty)) {
             UnitModel* model = looks.model ? GetForPlayer(*looks.model, unit.Owner) : nullptr;
-            if (model && MayUseTechnology(*looks.technology, unit.Owner, context.headWorld) &&
+            if (model && MayUseTechnology(*looks.technology, unit.Owner, context.half) &&
                 TestAll(looks.conditions, context))
                 return model;
         }

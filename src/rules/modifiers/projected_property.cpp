@@ -54,7 +54,5 @@ void RegisterProjectedPropertyNames(Parser& reader) {
 void ProjectedTable::CopyToHeadWorld() {
     for (int player = 0; player < Players; player++)
         for (int property = 0; property < NumericPropertyCount; property++)
-            rows[Players + player][property] = rows[player][property];
+            rows.head[player][property] = rows.reference[player][property];
 }
-
-int CurrentWorldHalf() { return InHeadWorld(); }

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "core/memory/by_world.h"
 #include "core/threads/relaxed.h"
 
 class Parser;
@@ -53,16 +54,12 @@ constexpr int NumericPropertyCount = 17;
 // The names that definition files use, as constants of the reader.
 void RegisterProjectedPropertyNames(Parser& reader);
 
-// The values that the players see, worked out ahead: a row for each player in the reference world, then one for each in
-// the head world. A thread reads and writes the half of its own world.
+// The values that the players see, worked out ahead. A thread reads and writes those of its own world.
 struct ProjectedTable {
     static constexpr int Players = 10;
     using Row = std::array<Relaxed<float>, ProjectedPropertyCount>;
-    std::array<Row, 2 * Players> rows{};
+    ByWorld<std::array<Row, Players>> rows;
 
     // The head world's rows take the values of the reference world's.
     void CopyToHeadWorld();
 };
-
-// 1 when the calling thread's world is the head world, else 0.
-int CurrentWorldHalf();

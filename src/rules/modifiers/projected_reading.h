@@ -3,10 +3,8 @@
 #include "rules/modifiers/projected_property.h"
 #include "state/world_state.h"
 
-// The half of the tables that belongs to the calling thread's world. A tick reads thousands of values.
-inline auto& ProjectedRow(auto& table, int player) {
-    return table.rows[size_t(player + InHeadWorld() * ProjectedTable::Players)];
-}
+// A tick reads thousands of values.
+inline auto& ProjectedRow(auto& table, int player) { return table.rows[CurrentWorldHalf()][size_t(player)]; }
 inline float ReadProjectedTableValue(const ProjectedTable& table, int player, int property) {
     return ProjectedRow(table, player)[size_t(property)];
 }

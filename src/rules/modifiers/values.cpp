@@ -12,6 +12,7 @@
 #include "state/player.h"
 #include "state/units/questions.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 
 static thread_local bool MissilesAreAlone = false;
 
@@ -34,7 +35,7 @@ ModifierContext ModifierContext::InitForLocalPlayer(float scale) {
     ModifierContext context;
     context.selfPlayer = LocalPlayer;
     context.scale = scale;
-    context.headWorld = CurrentWorldHalf();
+    context.half = CurrentWorldHalf();
     return context;
 }
 
@@ -74,7 +75,7 @@ bool UnitTechnologyTable::Find(const Technology* technology, float& value) const
 // ---- Conditions ----
 
 static bool IsResearched(const Technology* technology, int player, const ModifierContext& context) {
-    return technology && MayUseTechnology(*technology, player, context.headWorld);
+    return technology && MayUseTechnology(*technology, player, context.half);
 }
 
 bool Test(const ModifierCondition& condition, const ModifierContext& context) {
@@ -200,8 +201,7 @@ void ApplyUnitTechnologyForType(const Modifier& modifier, float& value, const Un
 void ApplyUnitTechnologyForUnit(const Modifier& modifier, float& value, const Unit& unit,
                                 const ModifierContext& context) {
     float carried = 0;
-    if (!GetTechnologyBonus(unit, modifier.technology, context.headWorld, carried) ||
-        !TestAll(modifier.conditions, context))
+    if (!GetTechnologyBonus(unit, modifier.technology, context.half, carried) || !TestAll(modifier.conditions, context))
         return;
     Apply(modifier, value, modifier.useTableValue ? carried * modifier.value : modifier.value, context);
 }
@@ -294,8 +294,8 @@ static bool ChangesTechnologyTable(const ModifierSet& set) {
     return std::ranges::any_of(set.lists, [](const auto& lists) { return !lists[ModifierProperty].empty(); });
 }
 
-bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool headWorld, float& value) {
-    if (!technology || !unit.Type || !MayUseTechnology(*technology, unit.Owner, headWorld)) return false;
+bool GetTechnologyBonus(const Unit& unit, const Technology* technology, WorldHalf half, float& value) {
+    if (!technology || !unit.Type || !MayUseTechnology(*technology, unit.Owner, half)) return false;
     const UnitType& type = *unit.Type;
     if (!type.ModifierSet || !ChangesTechnologyTable(*type.ModifierSet))
         return GetModifierValue(type, technology, value);

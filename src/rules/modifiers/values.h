@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "core/memory/by_world.h"
 #include "rules/modifiers/modifier.h"
 
 // How modifiers change a value: a player's research, the unit's situation, the opponent's effects. Every pass changes
@@ -29,7 +30,7 @@ struct ModifierContext {
     const Unit* selfUnit = nullptr;
     const UnitType* selfType = nullptr;
     float scale = 1;  // for additive operands and all bounds
-    bool headWorld = false;
+    WorldHalf half = WorldHalf::Reference;
     int32_t otherPlayer = -1;  // -1: there is no other side
     const Unit* otherUnit = nullptr;
     const UnitType* otherType = nullptr;
@@ -75,7 +76,7 @@ void ApplyToTechnologyTable(const Modifier& modifier, UnitTechnologyTable& table
 void BuildUnitTechnologyTable(const ModifierSet& set, const Unit& unit, UnitTechnologyTable& table);
 
 // Whether the unit carries the technology and its owner has researched it in that world; then also its value.
-bool GetTechnologyBonus(const Unit& unit, const Technology* technology, bool headWorld, float& value);
+bool GetTechnologyBonus(const Unit& unit, const Technology* technology, WorldHalf half, float& value);
 
 // For a player.
 void ApplyTechnologyImprovements(const ModifierSet& set, int property, float& value, int player,

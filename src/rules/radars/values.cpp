@@ -15,7 +15,7 @@ static const RadarReferenceList* SelectEntry(const RadarEntryList& entries, int 
                                              const Technology* ignored) {
     for (const RadarEntry& entry : entries) {
         if (!entry.technology) return &entry.references;
-        if (entry.technology != ignored && MayUseTechnology(*entry.technology, player, context.headWorld) &&
+        if (entry.technology != ignored && MayUseTechnology(*entry.technology, player, context.half) &&
             TestAll(entry.clauses, context))
             return &entry.references;
     }

@@ -4,12 +4,14 @@
 #include <string_view>
 #include <vector>
 
+#include "core/memory/by_world.h"
+
 class BitStream;
 struct Technology;
 struct UnitType;
 
 // Who has researched what. Players are 0 to 9, -1 stands for anybody; everything is about the calling thread's world
-// unless a world is named (0 reference, 1 head).
+// unless a world is named.
 
 float GetProgress(const Technology& technology, int player);
 void SetTechnologyProgress(Technology& technology, int player, float value);  // in both worlds when there is none
@@ -17,7 +19,7 @@ bool BannedInCurrentWorld(const Technology& technology);
 
 bool IsTechnologyResearched(const Technology& technology, int player);
 // Researched, and not banned.
-bool MayUseTechnology(const Technology& technology, int player, int world);
+bool MayUseTechnology(const Technology& technology, int player, WorldHalf half);
 bool IsResearchedByAnyPlayer(const Technology& technology);
 // Researched, or still to be had.
 bool IsObtainable(const Technology& technology, int player);
@@ -29,8 +31,8 @@ void ResetTechnologyResearchState();  // progress, bans and masks: a new game is
 void ResetTechnologyProgress();       // progress alone: a world is built
 // The head world gets the reference world's progress and bans.
 void CopyResearchToHeadWorld();
-void BanWithSuccessors(Technology& technology, int world);
-void UnbanWithPrerequisites(Technology& technology, int world);
+void BanWithSuccessors(Technology& technology, WorldHalf half);
+void UnbanWithPrerequisites(Technology& technology, WorldHalf half);
 // Once the players and their factions are set.
 void ComputeTechnologyDisabledMasks();
 

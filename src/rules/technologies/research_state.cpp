@@ -43,28 +43,28 @@ void SetTechnologyProgress(Technology& technology, int player, float value) {
 bool BannedInCurrentWorld(const Technology& technology) { return technology.banned[CurrentWorldHalf()]; }
 
 // Of groups alone, while all are asked about the rest thousands of times in a tick.
-[[gnu::noinline]] static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, int world) {
+[[gnu::noinline]] static bool AreAllResearched(const TechnologyLinkList& prerequisites, int player, WorldHalf half) {
     return std::ranges::all_of(
-        prerequisites, [=](const TechnologyLink& link) { return MayUseTechnology(*link.technology, player, world); });
+        prerequisites, [=](const TechnologyLink& link) { return MayUseTechnology(*link.technology, player, half); });
 }
 
 // Whether it is researched, leaving bans aside.
-static bool HasResearched(const Technology& technology, int player, int world) {
+static bool HasResearched(const Technology& technology, int player, WorldHalf half) {
     if (const ResearchSupposition* supposition = CurrentSupposition) {
         if (supposition->IsMissing(technology)) return false;
         if (supposition->HasSupposed(technology)) return true;
     }
     if (IsDisabledFor(technology, player)) return false;
-    if (technology.points <= 0) return AreAllResearched(technology.prerequisites, player, world);
-    return player < 0 || technology.progress[world][player] >= technology.points || BelongsToPlayer(technology, player);
+    if (technology.points <= 0) return AreAllResearched(technology.prerequisites, player, half);
+    return player < 0 || technology.progress[half][player] >= technology.points || BelongsToPlayer(technology, player);
 }
 
 bool IsTechnologyResearched(const Technology& technology, int player) {
     return HasResearched(technology, player, CurrentWorldHalf());
 }
 
-bool MayUseTechnology(const Technology& technology, int player, int world) {
-    return !technology.banned[world] && HasResearched(technology, player, world);
+bool MayUseTechnology(const Technology& technology, int player, WorldHalf half) {
+    return !technology.banned[half] && HasResearched(technology, player, half);
 }
 
 bool IsResearchedByAnyPlayer(const Technology& technology) {
@@ -155,36 +155,36 @@ void ResetTechnologyProgress() {
 void CopyResearchToHeadWorld() {
     for (auto* list : {&Technologies.all, &Technologies.defcon})
         for (Technology* technology : *list) {
-            technology->progress[1] = technology->progress[0];
-            technology->banned[1] = technology->banned[0];
+            technology->progress.head = technology->progress.reference;
+            technology->banned.head = technology->banned.reference;
         }
 }
 
-void BanWithSuccessors(Technology& technology, int world) {
-    technology.banned[world] = 1;
+void BanWithSuccessors(Technology& technology, WorldHalf half) {
+    technology.banned[half] = 1;
     for (const TechnologyLink& link : technology.successors)
-        if (!link.technology->banned[world]) BanWithSuccessors(*link.technology, world);
+        if (!link.technology->banned[half]) BanWithSuccessors(*link.technology, half);
 }
 
-static bool HasBannedPrerequisite(const Technology& technology, int world) {
+static bool HasBannedPrerequisite(const Technology& technology, WorldHalf half) {
     return std::ranges::any_of(technology.prerequisites,
-                               [world](const TechnologyLink& link) { return link.technology->banned[world] != 0; });
+                               [half](const TechnologyLink& link) { return link.technology->banned[half] != 0; });
 }
 
 // A group is banned only as long as something in it is.
-static void UnbanGroup(Technology& technology, int world) {
-    if (technology.points > 0 || HasBannedPrerequisite(technology, world)) return;
-    technology.banned[world] = 0;
+static void UnbanGroup(Technology& technology, WorldHalf half) {
+    if (technology.points > 0 || HasBannedPrerequisite(technology, half)) return;
+    technology.banned[half] = 0;
     for (const TechnologyLink& link : technology.successors)
-        if (link.technology->banned[world]) UnbanGroup(*link.technology, world);
+        if (link.technology->banned[half]) UnbanGroup(*link.technology, half);
 }
 
-void UnbanWithPrerequisites(Technology& technology, int world) {
-    technology.banned[world] = 0;
+void UnbanWithPrerequisites(Technology& technology, WorldHalf half) {
+    technology.banned[half] = 0;
     for (const TechnologyLink& link : technology.prerequisites)
-        if (link.technology->banned[world]) UnbanWithPrerequisites(*link.technology, world);
+        if (link.technology->banned[half]) UnbanWithPrerequisites(*link.technology, half);
     for (const TechnologyLink& link : technology.successors)
-        if (link.technology->banned[world]) UnbanGroup(*link.technology, world);
+        if (link.technology->banned[half]) UnbanGroup(*link.technology, half);
 }
 
 // Who can't have a technology can't have what follows from it.
@@ -271,8 +271,8 @@ bool ReadResearchState(BitStream& stream) {
     for (Technology* technology : Technologies.all) technology->banned.fill(uint8_t(0));
     for (const Entry& entry : entries) {
         if (!entry.technology) continue;  // of other rules
-        for (int world : {0, 1})
-            if (entry.banned) BanWithSuccessors(*entry.technology, world);  // groups among them, which have no entry
+        for (WorldHalf half : BothWorlds)
+            if (entry.banned) BanWithSuccessors(*entry.technology, half);  // groups among them, which have no entry
         for (auto [player, progress] : entry.progress) SetTechnologyProgress(*entry.technology, player, progress);
     }
     return true;

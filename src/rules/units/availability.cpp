@@ -18,8 +18,8 @@
 
 // ---- Who may have it ----
 
-bool IsAvailableToPlayerInWorld(const UnitType& type, int player, int world) {
-    auto has = [=](const Technology* technology) { return technology && MayUseTechnology(*technology, player, world); };
+bool IsAvailableToPlayerInWorld(const UnitType& type, int player, WorldHalf half) {
+    auto has = [=](const Technology* technology) { return technology && MayUseTechnology(*technology, player, half); };
     return has(type.Tech) && !has(type.DisablingTech) && !has(type.ChangeTypeOnTech);
 }
 
@@ -32,11 +32,11 @@ bool HasAchievementProperty(const UnitType& type, int achievement, int player) {
 }
 
 bool IsProducibleNow(const UnitType& type, int player) {
-    static std::recursive_mutex refreshing[2];
-    static std::tuple<int, const WorldState*, int64_t> refreshedAt[2];
+    static ByWorld<std::recursive_mutex> refreshing;
+    static ByWorld<std::tuple<int, const WorldState*, int64_t>> refreshedAt;
     const WorldState* world = GetCurrentWorld();
     if (!world || player < 0) return false;
-    int half = world->isHead;
+    const WorldHalf half = world->Half();
     {
         std::lock_guard lock(refreshing[half]);
         if (const std::tuple now{GetGameSerial(), world, world->tick}; refreshedAt[half] != now) {

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "core/geometry/globe.h"
+#include "core/memory/by_world.h"
 #include "rules/units/unit_type.h"
 
 // What a player may build, and how many.
 bool IsAvailableToPlayer(const UnitType& type, int player);
-bool IsAvailableToPlayerInWorld(const UnitType& type, int player, int world);
+bool IsAvailableToPlayerInWorld(const UnitType& type, int player, WorldHalf half);
 bool IsProducibleNow(const UnitType& type, int player);
 bool CanBeBuilt(const UnitType& type, int player);
 int GetBuildState(const UnitType& type, int player);  // 0 to 3

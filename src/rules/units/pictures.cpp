@@ -36,7 +36,7 @@ static auto ForPlayer(const UnitType& type, int player, const Unit* unit = nullp
     ModifierContext context = ModifierContext::InitForLocalPlayer();
     context.SetSelf(player, unit, &type);
     return [context](const Modifier& looks) {
-        return MayUseTechnology(*looks.technology, context.selfPlayer, context.headWorld) &&
+        return MayUseTechnology(*looks.technology, context.selfPlayer, context.half) &&
                TestAll(looks.conditions, context);
     };
 }

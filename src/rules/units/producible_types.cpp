@@ -21,7 +21,7 @@ void AddProducts(Makers& makers, const UnitType& producer, PlayerSet players) {
 }
 
 // Other threads may be asking meanwhile, so a flag that stays set is never cleared.
-void SetFlags(UnitType& type, const Makers& makers, int half) {
+void SetFlags(UnitType& type, const Makers& makers, WorldHalf half) {
     if (!type.ProducedByAnotherUnit) return;
     auto found = makers.find(&type);
     PlayerSet players = found == makers.end() ? PlayerSet() : found->second;
@@ -38,7 +38,7 @@ void UpdateProducibleUnitTypes() {
     }
     if (CityUnitType) AddProducts(makers, *CityUnitType, PlayerSet::Everybody);
 
-    int half = CurrentWorldHalf();
+    const WorldHalf half = CurrentWorldHalf();
     for (UnitType* type : UnitTypes()) SetFlags(*type, makers, half);
     for (MissileType* missile : MissileTypes())
         if (missile->CompanionUnitType) SetFlags(*missile->CompanionUnitType, makers, half);

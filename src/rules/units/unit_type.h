@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "core/memory/by_world.h"
 #include "core/memory/deep_ptr.h"
 #include "core/threads/relaxed.h"
 #include "rules/missiles/missile_type.h"
@@ -215,7 +216,7 @@ struct UnitType {
 
     AIRoleMasks SupportType;
     AIRoleMasks NuclearType;
-    std::array<ByPlayer<Relaxed<uint8_t>>, 2> ProducibleFlags{};  // by world half and player
+    ByWorld<ByPlayer<Relaxed<uint8_t>>> ProducibleFlags;
     std::string DisplayLabel;
     std::array<float, 12> DisplayLabelWidths{};  // pixels, by font size
 };

@@ -7,6 +7,7 @@
 #include "rules/visit_stamps.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 
 static float GetCityBaseValue(const UnitType& type, int property) {
     switch (property) {
@@ -171,7 +172,7 @@ void RecomputeProjectedValues(int player) {
     RecomputeUnitTypeProjectedValues(player);
     RecomputeRadarProjectedValues(player);
     RecomputeMissileProjectedValues(player);
-    if (player < 0 && !CurrentWorldHalf()) CopyProjectedValuesToHeadWorld();
+    if (player < 0 && !InHeadWorld()) CopyProjectedValuesToHeadWorld();
 }
 
 void CopyProjectedValuesToHeadWorld() {

@@ -12,7 +12,7 @@
 
 static const MissileList& ChooseMissiles(const WeaponConfig& config, int player, const ModifierContext& context) {
     for (const WeaponConfigVariant& variant : config.Variants)
-        if (MayUseTechnology(*variant.technology, player, context.headWorld) && TestAll(variant.conditions, context))
+        if (MayUseTechnology(*variant.technology, player, context.half) && TestAll(variant.conditions, context))
             return variant.weapons;
     return config.Missiles;
 }
@@ -202,7 +202,7 @@ bool CarriesMissileType(const UnitType& type, const MissileType* missile, int pl
         for (const WeaponConfigVariant& variant : config.Variants) {
             if (!Lists(variant.weapons, missile)) continue;
             carries = true;
-            usableNow = hasType && MayUseTechnology(*variant.technology, player, context.headWorld) &&
+            usableNow = hasType && MayUseTechnology(*variant.technology, player, context.half) &&
                         TestAll(variant.conditions, context);
             if (usableNow) return true;
         }

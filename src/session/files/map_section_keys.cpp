@@ -212,7 +212,8 @@ void WriteTechnologyNames(FileStruct& file, const char* heading, const std::vect
 void WriteDisabledTechnologies(FileStruct& file, const MapStruct&) {
     std::vector<const Technology*> disabled;
     for (const Technology* technology : Technologies.all)
-        if (technology->banned[0] && technology->banned[1] && technology->points > 0) disabled.push_back(technology);
+        if (technology->banned.reference && technology->banned.head && technology->points > 0)
+            disabled.push_back(technology);
     WriteTechnologyNames(file, "Default\n  DisabledTechnologies\n", disabled);
 }
 
@@ -230,7 +231,7 @@ void ReadBannedMissiles(Reading& in) {
 }
 
 void WriteBannedMissiles(FileStruct& file, const MapStruct&) {
-    auto isBanned = [](const MissileType* type) -> bool { return type->ChosenInWorld[0]; };
+    auto isBanned = [](const MissileType* type) -> bool { return type->ChosenInWorld.reference; };
     if (std::ranges::none_of(MissileTypes(), isBanned)) return;
     file.Printf("LimitedModeDisabledMissiles ");
     for (const MissileType* type : MissileTypes())
@@ -243,12 +244,12 @@ void ReadMissilesDisabledForAI(Reading& in) {
     while (in.reader.TryReadString(name)) {
         MissileType* type = FindMissileTypeByName(name, true);
         const auto players = SlimPlayerSet::FromBits(static_cast<uint16_t>(in.reader.ReadInt()));
-        if (type) type->DisabledForPlayers[0] = players;
+        if (type) type->DisabledForPlayers.reference = players;
     }
 }
 
 void WriteMissilesDisabledForAI(FileStruct& file, const MapStruct&) {
-    auto playersOf = [](const MissileType* type) -> SlimPlayerSet { return type->DisabledForPlayers[0]; };
+    auto playersOf = [](const MissileType* type) -> SlimPlayerSet { return type->DisabledForPlayers.reference; };
     auto isDisabled = [&](const MissileType* type) { return bool(playersOf(type)); };
     if (std::ranges::none_of(MissileTypes(), isDisabled)) return;
     file.Printf("DisabledForAIMissiles\n");

@@ -22,8 +22,8 @@ City* FindCityOfUnit(uint32_t uid) {
 }
 
 bool IsChanged(const City& city) {
-    return city.OriginalPopulation != city.Population[0] || city.Taken[0] || city.StrikeCount[0] > 0 ||
-           city.StrikeLoad[0] > 0 || city.OriginalOwner != city.Owner;
+    return city.OriginalPopulation != city.Population.reference || city.Taken.reference ||
+           city.StrikeCount.reference > 0 || city.StrikeLoad.reference > 0 || city.OriginalOwner != city.Owner;
 }
 
 struct CityRecord {
@@ -124,10 +124,10 @@ struct MapSnapshot {
 
 void ResetCities(MapStruct& map) {
     for (auto& city : map.Cities) {
-        city->Population[0] = city->Population[1] = city->OriginalPopulation;
-        city->Taken[0] = city->Taken[1] = false;
-        city->StrikeCount[0] = city->StrikeCount[1] = 0;
-        city->StrikeLoad[0] = city->StrikeLoad[1] = 0;
+        city->Population.fill(city->OriginalPopulation);
+        city->Taken.fill(false);
+        city->StrikeCount.fill(0);
+        city->StrikeLoad.fill(0);
         for (Unit* unit : city->CityUnit) {
             if (!unit) continue;
             unit->PotentialBlockers.clear();
@@ -147,20 +147,18 @@ void ApplyCity(const CityRecord& record) {
         if (!region || region->Owner <= 9) LogWarning("City not found: %d\n", record.uid);
         return;
     }
-    for (int slot = 0; slot < 2; slot++) {
-        city->Population[slot] = record.population;
-        city->StrikeCount[slot] = record.strikeCount;
-        city->StrikeLoad[slot] = record.strikeLoad;
-        city->Taken[slot] = record.taken;
-    }
+    city->Population.fill(record.population);
+    city->StrikeCount.fill(record.strikeCount);
+    city->StrikeLoad.fill(record.strikeLoad);
+    city->Taken.fill(record.taken);
     city->OriginalOwner = record.originalOwner;
     city->RegionIndex = record.region;
 }
 
 void ApplySiege(const SiegeRecord& record) {
     City* city = FindCityOfUnit(record.uid);
-    if (!city || !city->CityUnit[0]) return;
-    Unit& unit = *city->CityUnit[0];
+    if (!city || !city->CityUnit.reference) return;
+    Unit& unit = *city->CityUnit.reference;
     unit.BesiegedSince = record.since;
     unit.BesiegedBy = {};
     for (uint32_t uid : record.besiegers)
@@ -196,11 +194,12 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
             if (effect.type) effects.effects.push_back({effect.type->id, effect});
     };
     for (const auto& city : Cities) {
-        const Unit* unit = city->CityUnit[0];
+        const Unit* unit = city->CityUnit.reference;
         if (!unit) continue;
         if (IsChanged(*city))
-            snapshot.cities.push_back({unit->UID, city->Population[0], city->StrikeCount[0], city->StrikeLoad[0],
-                                       city->Taken[0], city->OriginalOwner, city->RegionIndex});
+            snapshot.cities.push_back({unit->UID, city->Population.reference, city->StrikeCount.reference,
+                                       city->StrikeLoad.reference, city->Taken.reference, city->OriginalOwner,
+                                       city->RegionIndex});
         if (!unit->PotentialBlockers.empty()) {
             SiegeRecord& siege = snapshot.sieges.emplace_back();
             siege.uid = unit->UID;

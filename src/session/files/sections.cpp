@@ -75,10 +75,10 @@ void ReadUnits(Parser& reader, WorldState& world, bool activePlayersOnly) {
 }
 
 // Cities are written with the map; what clings to their objects stands here.
-void ExchangeCities(TextExchange& form, bool headWorld) {
+void ExchangeCities(TextExchange& form, WorldHalf half) {
     if (form.Writing()) {
         for (const auto& city : CurrentMap->Cities) {
-            Unit* unit = city->CityUnit[headWorld];
+            Unit* unit = city->CityUnit[half];
             if (!unit || (unit->AffectedByExplosion.list.empty() && unit->PotentialBlockers.empty())) continue;
             form.Line("  City %\n", city->UID);
             ExchangeLastingExplosions(form, *unit);
@@ -111,11 +111,11 @@ void ResolveWorld(WorldState& world) {
 void ResolveCities() {
     if (!CurrentMap) return;
     for (const auto& city : CurrentMap->Cities)
-        if (city->CityUnit[0]) ResolveUIDReferences(*city->CityUnit[0], true);
+        if (city->CityUnit.reference) ResolveUIDReferences(*city->CityUnit.reference, true);
     if (!headWorld) return;
     WorldScope scope(headWorld);
     for (const auto& city : CurrentMap->Cities)
-        if (city->CityUnit[1]) ResolveUIDReferences(*city->CityUnit[1], true);
+        if (city->CityUnit.head) ResolveUIDReferences(*city->CityUnit.head, true);
 }
 
 // ---- Streams ----
@@ -197,7 +197,7 @@ bool ReadHeaders(UnitList& killed, BitStream& stream) {
 
 // A launcher that was lost aboard another unit isn't listed. What stands in for it belongs to whoever fired.
 void GiveStandInsOwners(const UnitList& missiles) {
-    const std::vector<Unit*>& standIns = DummyUnits[InHeadWorld()];
+    const std::vector<Unit*>& standIns = DummyUnits[CurrentWorldHalf()];
     for (const UnitNode& node : missiles)
         if (Unit* host = node.unit->Host; host && std::ranges::count(standIns, host)) host->Owner = node.unit->Owner;
 }
@@ -216,12 +216,12 @@ void WriteUnitSections(FileStruct& file) {
     WriteKilled(world.killedMissiles, file);
     file.Printf("[MISSILES]\n");
     WriteRecords(world.missiles, file);
-    const std::vector<Unit*>& dummies = DummyUnits[world.isHead];
+    const std::vector<Unit*>& dummies = DummyUnits[world.Half()];
     if (!dummies.empty()) file.Printf("[DUMMY]\n");
     for (const Unit* dummy : dummies) WriteText(*dummy, file);
     file.Printf("[VIRTUAL_CITY]\n");
     TextExchange form(file);
-    if (CurrentMap) ExchangeCities(form, world.isHead);
+    if (CurrentMap) ExchangeCities(form, world.Half());
 }
 
 void ReadUnitSections(Parser& reader, bool activePlayersOnly) {
@@ -238,15 +238,15 @@ void ReadUnitSections(Parser& reader, bool activePlayersOnly) {
     if (reader.MatchKeyword("[MISSILES]"))
         while (reader.MatchKeyword("missile", false)) world.missiles.push_back({ReadUnitText(reader)});
     if (reader.MatchKeyword("[DUMMY]"))
-        while (NextIsRecord(reader)) DummyUnits[world.isHead].push_back(ReadUnitText(reader));
+        while (NextIsRecord(reader)) DummyUnits[world.Half()].push_back(ReadUnitText(reader));
     if (reader.MatchKeyword("[VIRTUAL_CITY]")) {
         TextExchange form(reader);
-        ExchangeCities(form, world.isHead);
+        ExchangeCities(form, world.Half());
     }
     KeepIdsApart(world);
     RebuildUnitHash(world);
     ResolveWorld(world);
-    for (Unit* dummy : std::vector(DummyUnits[world.isHead])) ResolveUIDReferences(*dummy, true);
+    for (Unit* dummy : std::vector(DummyUnits[world.Half()])) ResolveUIDReferences(*dummy, true);
     ResolveCities();
     RebuildUnitGroups(-1);
     for (const UnitNode& node : world.units) SnapToWater(*node.unit);

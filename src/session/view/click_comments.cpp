@@ -86,12 +86,13 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
     const City* nearest = nullptr;
     float distance = NearKm;
     for (const auto& city : CurrentMap->Cities)
-        if (const float km = city->Position.DistanceTo(point) * KmPerRadian; km < distance && city->CityUnit[0]) {
+        if (const float km = city->Position.DistanceTo(point) * KmPerRadian;
+            km < distance && city->CityUnit.reference) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || nearest->Taken[0] || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
-    if (distance > GetSiegeReach(unit, *nearest->CityUnit[0])) Comment(TooFarText, nearest->ShownName);
+    if (!nearest || nearest->Taken.reference || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    if (distance > GetSiegeReach(unit, *nearest->CityUnit.reference)) Comment(TooFarText, nearest->ShownName);
 }
 
 // That sends it away: its own, or its leader's.
@@ -114,8 +115,8 @@ bool Leaves(const Unit& troop, const UnitOrder& order, const Unit& city) {
 void TellOfCitiesLeft(const Orders& given) {
     constexpr int NobodyStaysText = 3738;
     for (const auto& city : CurrentMap->Cities) {
-        const Unit* taken = city->CityUnit[0];
-        if (!taken || !city->Taken[0]) continue;
+        const Unit* taken = city->CityUnit.reference;
+        if (!taken || !city->Taken.reference) continue;
         bool left = false, held = false;
         for (const UnitRefNode& node : taken->PotentialBlockers) {
             if (!node.unit || !(node.unit->Owner == LocalPlayer || IsAlliedWith(LocalPlayer, node.unit->Owner)))

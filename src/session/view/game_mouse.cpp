@@ -183,7 +183,7 @@ void ClearUnitSelection() {
             for (const UnitNode& node : *list) node.unit->Selected = false;
     if (CurrentMap)
         for (const auto& city : CurrentMap->Cities)
-            if (city->CityUnit[0]) city->CityUnit[0]->Selected = false;
+            if (city->CityUnit.reference) city->CityUnit.reference->Selected = false;
     SetHudSelectedUnit(nullptr);
     ClearOrderPreview();
 }

@@ -28,8 +28,8 @@ City::City(const char* name, int population, int owner, float mapX, float mapY, 
       Position(mapX, mapY) {
     if (!withUnits) return;
     UID = MakeCityUID();
-    for (int slot = 0; slot < 2; slot++) {
-        Unit* unit = CityUnit[slot] = NewCityUnit(*this, slot == 1);
+    for (WorldHalf half : BothWorlds) {
+        Unit* unit = CityUnit[half] = NewCityUnit(*this, half);
         for (VisibilityRecord& record : unit->Visibility) {
             record.vis = -1;
             record.ghost = true;
@@ -97,14 +97,14 @@ void UpdateAllCityLabels() {
     for (auto& city : CurrentMap->Cities) city->UpdateLabel();
 }
 
-void City::CopySlotToHead() {
-    Population[1] = Population[0];
-    StrikeCount[1] = StrikeCount[0];
-    StrikeLoad[1] = StrikeLoad[0];
-    ToldAsTaken = Taken[1] = Taken[0];
-    if (!CityUnit[0] || !CityUnit[1]) return;
-    const Unit& reference = *CityUnit[0];
-    Unit& head = *CityUnit[1];
+void City::CopyToHeadWorld() {
+    Population.head = Population.reference;
+    StrikeCount.head = StrikeCount.reference;
+    StrikeLoad.head = StrikeLoad.reference;
+    ToldAsTaken = Taken.head = Taken.reference;
+    if (!CityUnit.reference || !CityUnit.head) return;
+    const Unit& reference = *CityUnit.reference;
+    Unit& head = *CityUnit.head;
     head.Delays.clear();
     head.PotentialBlockers = reference.PotentialBlockers;
     head.BesiegedSince = reference.BesiegedSince;
@@ -126,11 +126,11 @@ static int CountLostShares(int population, int original, const double (&shares)[
 }
 
 const AtlasSprite* City::GetSizeImage() const {
-    return SizeImages[CountLostShares(Population[0], OriginalPopulation, {0.99, 0.7, 0.25})].get();
+    return SizeImages[CountLostShares(Population.reference, OriginalPopulation, {0.99, 0.7, 0.25})].get();
 }
 
 int City::GetDestructionLevel() const {
-    return CountLostShares(Population[0], OriginalPopulation, {0.99, 0.85, 0.65, 0.45, 0.25, 0.1});
+    return CountLostShares(Population.reference, OriginalPopulation, {0.99, 0.85, 0.65, 0.45, 0.25, 0.1});
 }
 
 void LoadDestructionImages() {
@@ -142,7 +142,7 @@ float City::GetAngleTo(const GlobePoint& point) const { return AngularDistance(P
 float City::GetRangeDistanceTo(const GlobePoint& point) const { return GetAngleTo(point) * KmPerRadian; }
 
 void City::WriteChecksumData(BitStream& stream) const {
-    stream.WriteUInt32(Population[0]);
+    stream.WriteUInt32(Population.reference);
     stream.WriteUInt32(OriginalPopulation);
     stream.WriteFloatMilli(Position.mapX);
     stream.WriteFloatMilli(Position.mapY);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
+#include "core/memory/by_world.h"
 
 class BitStream;
 struct AtlasSprite;
@@ -27,7 +28,7 @@ struct CityMarker {
     bool Hovered = false;
 };
 
-// A populated place. What differs between the worlds stands twice: 0 the reference world, 1 the head world.
+// A populated place.
 struct City {
     // A name, a population and a place; with units it also gets its id and a city unit in each world.
     City(const char* name, int population, int owner, float mapX, float mapY, bool withUnits);
@@ -40,14 +41,14 @@ struct City {
     std::string DisplayName;  // the key, unless the city list renames the city
     std::string ShownName;    // in the player's language
     std::string MapName;      // the same in capitals, as the map writes it
-    int32_t Population[2];
+    ByWorld<int32_t> Population;
     int32_t OriginalPopulation;
     int32_t Owner;
     int32_t OriginalOwner;
     int32_t RegionIndex = -1;
     GlobePoint Position;
     int32_t LandArea = -1;  // connection area of the land layer; -1 off land
-    Unit* CityUnit[2] = {};
+    ByWorld<Unit*> CityUnit;
     std::array<std::unique_ptr<AtlasSprite>, 4> SizeImages;
     std::string ImageName;             // given by the city list
     std::string ModelFile;             // of its 3D model
@@ -57,9 +58,9 @@ struct City {
         int32_t basic = 0, alternative = 0;
     };
     std::array<LabelWidth, 12> LabelWidths;
-    int32_t StrikeCount[2] = {};
-    float StrikeLoad[2] = {};
-    bool Taken[2] = {};
+    ByWorld<int32_t> StrikeCount;
+    ByWorld<float> StrikeLoad;
+    ByWorld<bool> Taken;
     bool ToldAsTaken = false;  // by the head world, until the siege ends
     int64_t NextSiegeNoticeTick = 0;
     bool Relocated = false;  // was moved onto land
@@ -73,7 +74,7 @@ struct City {
     void UpdateRegionIndex(const MapStruct& map);
     void UpdateLandArea(const MapStruct& map);
     void UpdateLabel();
-    void CopySlotToHead();
+    void CopyToHeadWorld();
 
     bool IsInUnownedRegion() const;
     const AtlasSprite* GetSizeImage() const;

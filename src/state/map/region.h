@@ -8,6 +8,7 @@
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
+#include "core/memory/by_world.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "state/map/landing.h"
@@ -79,9 +80,8 @@ struct Region {
     // Null when none is nearer than `best`, an angle, which it lowers.
     City* FindNearerCity(const GlobePoint& point, float& best) const;
     // Over the besiegers of its cities; gives the total.
-    // In the head world, or with a half of 0 in the displayed one.
     float CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
-                            int half = 1) const;
+                            WorldHalf half = WorldHalf::Head) const;
     bool HasConnectionAreaOf(const Unit& unit) const;
     bool IsCityReachableFrom(const LandingStructLand& point, const GlobePoint& city) const;
     bool IsProductionSettled() const;

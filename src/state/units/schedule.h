@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/geometry/vector_math.h"
+#include "core/memory/by_world.h"
 #include "core/memory/player_set.h"
 #include "core/memory/pool_allocator.h"
 #include "core/memory/scratch_list.h"
@@ -153,7 +154,7 @@ struct ContactSchedule {
 
 // Only the head world has contacts: others' units get none.
 void AttachContactSchedule(Unit& unit);
-void AttachContactSchedule(Unit& unit, bool inHeadWorld);
+void AttachContactSchedule(Unit& unit, WorldHalf half);
 // Who has not been looked at since it came onto the map or since its radar contacts were reset is new to all others.
 void NoteNewcomer(const Unit& unit);
 std::vector<const Unit*> ListNewcomers();  // by address

@@ -12,7 +12,7 @@
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
 
-std::vector<Unit*> DummyUnits[2];
+ByWorld<std::vector<Unit*>> DummyUnits;
 
 namespace {
 
@@ -58,19 +58,19 @@ Unit* FindUnit(const WorldState& world, uint32_t uid) {
     return FindInList(world.killedUnits, uid, true);
 }
 
-Unit* FindCityUnit(uint32_t uid, bool headWorld) {
+Unit* FindCityUnit(uint32_t uid, WorldHalf half) {
     const City* city = FindCityByUID(uid);
-    return city ? city->CityUnit[headWorld] : nullptr;
+    return city ? city->CityUnit[half] : nullptr;
 }
 
-Unit* FindDummy(uint32_t uid, bool headWorld) {
-    if (headWorld)
-        for (Unit* dummy : DummyUnits[1])
+Unit* FindDummy(uint32_t uid, WorldHalf half) {
+    if (half == WorldHalf::Head)
+        for (Unit* dummy : DummyUnits.head)
             if (dummy->UID == uid) {
                 LogWarning("Referencing dummy server unit! %d\n", uid);
                 return dummy;
             }
-    for (Unit* dummy : DummyUnits[0])
+    for (Unit* dummy : DummyUnits.reference)
         if (Unit* unit = FindInHosts(dummy, uid)) return IsGameLoading() ? nullptr : unit;
     return nullptr;
 }
@@ -81,9 +81,9 @@ Unit* FindUnitByUID(uint32_t uid) {
     WorldState* world = GetCurrentWorld();
     if (!world) return nullptr;
     Unit* unit = IsMissileId(uid) ? FindMissile(*world, uid)
-                 : IsCityId(uid)  ? FindCityUnit(uid, world->isHead)
+                 : IsCityId(uid)  ? FindCityUnit(uid, world->Half())
                                   : FindUnit(*world, uid);
-    return unit ? unit : FindDummy(uid, world->isHead);
+    return unit ? unit : FindDummy(uid, world->Half());
 }
 
 Unit* FindHostedByUID(Unit& unit, uint32_t uid) {

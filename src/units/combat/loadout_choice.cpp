@@ -11,16 +11,17 @@
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/combat/strike_estimates.h"
 
 static float GetCityStrikeValue(const MissileType& missile, const UnitType& attacker, int player, int opponent,
                                 float heads) {
     float warheads = std::max(heads, 1.0f);
-    int world = CurrentWorldHalf();
+    const WorldHalf half = CurrentWorldHalf();
     const City* largest = nullptr;
     if (CurrentMap && opponent >= 0)
         for (const auto& city : CurrentMap->Cities)
-            if (city->Owner == opponent && (!largest || city->Population[world] > largest->Population[world]))
+            if (city->Owner == opponent && (!largest || city->Population[half] > largest->Population[half]))
                 largest = city.get();
     if (largest)
         return EstimateCityStrikeValueForPlayer(*largest, player, const_cast<MissileType*>(&missile), int(warheads));

@@ -81,5 +81,5 @@ float EstimateCityStrikeDamage(int player, const City& city, const MissileType* 
 }
 
 float EstimateCityStrikeValueForPlayer(const City& city, int player, const MissileType* missile, int warheads) {
-    return EstimateCityStrikeDamage(player, city, missile, nullptr, warheads, city.Population[0]);
+    return EstimateCityStrikeDamage(player, city, missile, nullptr, warheads, city.Population.reference);
 }

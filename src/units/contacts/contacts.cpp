@@ -52,7 +52,7 @@ class CityWatch {
   private:
     // Gives the tick of the next look.
     static int64_t Look(const City& city, ContactField& field) {
-        Unit* unit = city.CityUnit[1];
+        Unit* unit = city.CityUnit.head;
         if (!unit) return 0;
         UpdateCityCoverage(*unit, field);
         if (city.IsInUnownedRegion()) return 0;

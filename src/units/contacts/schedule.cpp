@@ -68,9 +68,9 @@ void Clear(ContactSchedule& schedule, ContactKind kind) {
 
 }  // namespace
 
-void AttachContactSchedule(Unit& unit) { AttachContactSchedule(unit, InHeadWorld()); }
-void AttachContactSchedule(Unit& unit, bool inHeadWorld) {
-    if (!inHeadWorld) return;
+void AttachContactSchedule(Unit& unit) { AttachContactSchedule(unit, CurrentWorldHalf()); }
+void AttachContactSchedule(Unit& unit, WorldHalf half) {
+    if (half != WorldHalf::Head) return;
     unit.ContactSchedule = std::make_unique<ContactSchedule>();
     unit.ContactSchedule->subject = unit.ContactSubject = TakeSubject(unit);
     unit.HasMissilesInRange = false;
@@ -237,5 +237,5 @@ void ResetOccupationContacts() {
     };
     for (const UnitNode& node : GetCurrentWorld()->units) reset(node.unit);
     if (CurrentMap)
-        for (const auto& city : CurrentMap->Cities) reset(city->CityUnit[1]);
+        for (const auto& city : CurrentMap->Cities) reset(city->CityUnit.head);
 }

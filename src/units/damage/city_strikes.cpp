@@ -17,13 +17,12 @@
 #include "units/unit_queries.h"
 
 // Within each band the scale falls as the population grows; the jumps at the limits are part of the rule.
-float GetPopulationScale(const City& city, int slot) {
-    int p = city.Population[slot];
-    if (p > 15000000) return 1.75f;
-    if (p > 10000000) return (15000000 - p) * 0.25f / 5000000 + 1.5f;
-    if (p > 5000000) return (10000000 - p) * 0.25f / 5000000 + 1.25f;
-    if (p >= 1000000) return 1;
-    return (5000000 - p) * 0.25f / 4000000 + 0.75f;
+float GetPopulationScale(int people) {
+    if (people > 15000000) return 1.75f;
+    if (people > 10000000) return (15000000 - people) * 0.25f / 5000000 + 1.5f;
+    if (people > 5000000) return (10000000 - people) * 0.25f / 5000000 + 1.25f;
+    if (people >= 1000000) return 1;
+    return (5000000 - people) * 0.25f / 4000000 + 0.75f;
 }
 
 float PopulationLossCurve(float strength) {
@@ -43,8 +42,8 @@ int ComputePopulationLoss(int population, float weight1, float strength1, float 
 int EstimateStrikeLoss(const City& city, const ExplosionType& explosion, const Unit* attacker, int count,
                        int population) {
     int sum = 0;
-    float radius = GetPopulationScale(city, 0) * 40 * (GlobalCitySizeModifier * 2);
-    DamageProfile profile = GetDamageProfile(explosion, city.CityUnit[0], attacker, 0, radius);
+    float radius = GetPopulationScale(city.Population.reference) * 40 * (GlobalCitySizeModifier * 2);
+    DamageProfile profile = GetDamageProfile(explosion, city.CityUnit.reference, attacker, 0, radius);
     for (int i = 0; i < count && population > 0; i++) {
         int loss = ComputePopulationLoss(population, profile.fullFraction, profile.fullDamage, profile.ringFraction,
                                          profile.ringDamage);
@@ -56,28 +55,28 @@ int EstimateStrikeLoss(const City& city, const ExplosionType& explosion, const U
 }
 
 int ApplyPopulationLoss(City& city, int base, float weight1, float strength1, float weight2, float strength2) {
-    int loss = base + ComputePopulationLoss(city.Population[1], weight1, strength1, weight2, strength2);
+    int loss = base + ComputePopulationLoss(city.Population.head, weight1, strength1, weight2, strength2);
     const WorldState* world = GetCurrentWorld();
     if (loss <= 0 || !world || !world->isHead) return loss;
-    loss = std::min(loss, city.Population[1]);
+    loss = std::min(loss, city.Population.head);
     if (CurrentMap && loss > CurrentMap->MinKilledToReport) {
         constexpr int ownFirst = 2150, own = 2106, allied = 2107, foreign = 2108;
         for (int player = 0; player < PlayerCount; player++) {
             if (PlayerTable[player].AI) continue;
-            int text = player == city.Owner ? city.Population[1] == city.OriginalPopulation ? ownFirst : own
+            int text = player == city.Owner ? city.Population.head == city.OriginalPopulation ? ownFirst : own
                        : IsNotAlliedWith(player, city.Owner) ? foreign
                                                              : allied;
             SendEventNotifyCity(player, text, &city, loss);
         }
     }
-    city.Population[1] -= loss;
+    city.Population.head -= loss;
     return loss;
 }
 
-void AddStrikeStat(City& city, const ExplosionType& explosion, const GlobePoint& location, bool headSlot) {
-    if (explosion.Kilotons > 0) city.StrikeCount[headSlot]++;
+void AddStrikeStat(City& city, const ExplosionType& explosion, const GlobePoint& location, WorldHalf half) {
+    if (explosion.Kilotons > 0) city.StrikeCount[half]++;
     float radius = explosion.PollutionSize, distance = city.GetRangeDistanceTo(location);
     if (radius <= 0 || distance >= radius) return;
     float nearness = 1 - distance / radius;
-    city.StrikeLoad[headSlot] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
+    city.StrikeLoad[half] += radius * nearness * nearness * ThePollutionSettings.PollutionMultiplier;
 }

@@ -351,15 +351,15 @@ class Blast {
 
     void HitCity(City& city, size_t i) {
         const ExplosionType* explosion = m_explosions[i];
-        Unit* unit = city.CityUnit[1];
+        Unit* unit = city.CityUnit.head;
         if (!explosion || !unit) return;
         const float distance = city.GetRangeDistanceTo(m_source.Position);
-        const float radius = GetCityRadius(GetPopulationScale(city, 1));
+        const float radius = GetCityRadius(GetPopulationScale(city.Population.head));
         if (distance > GetAffectedRange(*explosion, unit) + radius) return;
         const DamageProfile profile = GetDamageProfile(*explosion, unit, &m_source, distance, radius);
         const int casualties = ApplyPopulationLoss(city, explosion->MinCasualties, profile.fullFraction,
                                                    profile.fullDamage, profile.ringFraction, profile.ringDamage);
-        AddStrikeStat(city, *explosion, m_source.Position, true);
+        AddStrikeStat(city, *explosion, m_source.Position, WorldHalf::Head);
         hits[i].push_back({unit, double(casualties)});
     }
 

@@ -36,14 +36,14 @@ static float GetDose(const LastingExplosionEffect& effect, float timeLeft, float
     }
 }
 
-static void HurtUnit(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+static void HurtUnit(Unit& unit, const LastingExplosionEffect& effect, float timeLeft) {
     const float dose = GetDose(effect, timeLeft, unit.power);
     const float full = GetFullPower(unit);
     const float least = full * std::max(effect.minHealth, 0.0f);
     if (dose == 0) return;
     if (least < unit.power || dose < 0) {
         // Only the head world kills; the others hear of it.
-        if (dose < unit.power || least > 0 || headWorld) unit.power -= dose;
+        if (dose < unit.power || least > 0 || InHeadWorld()) unit.power -= dose;
         unit.power = std::max(unit.power, least);
     }
     unit.power = std::min(unit.power, full);
@@ -63,9 +63,9 @@ static void ScoreLoss(const Unit& city, const LastingExplosionEffect& effect, in
     PlayerTable[attacker].Stats.kills_percent += share;
 }
 
-static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float timeLeft) {
     City& city = *unit.City;
-    int32_t& population = city.Population[headWorld];
+    int32_t& population = city.Population[CurrentWorldHalf()];
     const int32_t full = city.OriginalPopulation;
     const float dose = GetDose(effect, timeLeft, float(population));
     if (dose == 0) return;
@@ -74,14 +74,14 @@ static void HurtCity(Unit& unit, const LastingExplosionEffect& effect, float tim
     const int64_t left = std::min<int64_t>(std::max<int64_t>(population - std::llround(dose), least), full);
     const int32_t dead = population - int32_t(left);
     population = int32_t(left);
-    if (!headWorld && dead > 0) ScoreLoss(unit, effect, dead);
+    if (!InHeadWorld() && dead > 0) ScoreLoss(unit, effect, dead);
 }
 
-void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld) {
+void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft) {
     if (unit.City)
-        HurtCity(unit, effect, timeLeft, headWorld);
+        HurtCity(unit, effect, timeLeft);
     else
-        HurtUnit(unit, effect, timeLeft, headWorld);
+        HurtUnit(unit, effect, timeLeft);
 }
 
 // ---- Repair ----

@@ -40,7 +40,7 @@ class UnitsStandStill {
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target);
 void ResolveDirectHit(Unit& target, Unit& missile);
 LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player);
-void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft, bool headWorld);
+void ApplyLastingDamage(Unit& unit, const LastingExplosionEffect& effect, float timeLeft);
 const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const ExplosionType& type);
 void CheckCarrierRetreat(Unit& unit);  // after damage that it survived
 void PostLossNotices(const Unit& unit);

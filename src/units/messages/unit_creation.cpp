@@ -68,7 +68,7 @@ bool MayCreate(Unit& unit, const MessageSender& sender) {
     if (!sender.remote) return true;
     if (unit.Owner != sender.slot || unit.MissileType) return false;
     const auto isOwn = [&](const Unit* held) { return held->Owner == sender.slot; };
-    if (GetCurrentWorld()->units.size() >= MostUnits || std::ranges::count_if(DummyUnits[1], isOwn) >= MostHeldBack)
+    if (GetCurrentWorld()->units.size() >= MostUnits || std::ranges::count_if(DummyUnits.head, isOwn) >= MostHeldBack)
         return false;
     NetPeer* peer = FindPeerOfSlot(sender.slot);
     if (!peer || !RemoveUnitTypeCount(peer->unitsToPlace, unit.Type, 1)) return false;
@@ -95,7 +95,7 @@ void ReturnToReserve(Unit& unit, const MessageSender& sender) {
     FreeUnit(&unit);
 }
 
-void HoldBack(Unit& unit) { DummyUnits[1].push_back(&unit); }
+void HoldBack(Unit& unit) { DummyUnits.head.push_back(&unit); }
 
 // ---- Units in messages ----
 

@@ -50,8 +50,7 @@ void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
 int64_t GetSiegeTime(const Unit& unit) {
     float factor = unit.Type ? unit.Type->TimeToOccupyMult : 0;
     if (!unit.City) return std::llround(std::max(MinTimeToOccupyUnit, factor));
-    const WorldState* world = GetCurrentWorld();
-    float population = float(unit.City->Population[world && world->isHead]);
+    float population = float(unit.City->Population[CurrentWorldHalf()]);
     int owners = unit.Owner >= 0 ? PlayerTable[unit.Owner].ReferencePopulation : 0;
     float time = UseAbsolutePopulationForOccupationTime || owners <= 0
                      ? population * CityOccupationMultPerPercent / 1000000
@@ -140,7 +139,7 @@ void EndSiege(Unit& unit) {
     unit.BesiegedSince = -1;
     unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;
-    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[InHeadWorld()] = false;
+    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[CurrentWorldHalf()] = false;
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 

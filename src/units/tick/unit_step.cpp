@@ -362,7 +362,7 @@ void StepUpkeep(Unit& unit, float dt) {
     // Whoever follows misses a unit that has died earlier in this tick only at its end.
     if (!unit.CurrentOrder.empty() && DropInvalidOrders(unit) && InHeadWorld()) unit.NotifyFlags |= NotifyOrders;
     if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
-    if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt, InHeadWorld());
+    if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt);
     StepHeadingTurn(unit, dt);
     if (!unit.Hosted.empty() || !unit.LaunchedHosted.empty()) TidyHostedLists(unit);
     if (const float time = unit.Type->DecayTimer; time != 0) {

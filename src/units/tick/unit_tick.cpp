@@ -39,7 +39,7 @@ namespace {
 
 WorldState& World() { return *GetCurrentWorld(); }
 
-Unit* GetCityUnit(const City& city) { return city.CityUnit[World().isHead ? 1 : 0]; }
+Unit* GetCityUnit(const City& city) { return city.CityUnit[World().Half()]; }
 
 template <class Action>
 void ForEachCity(Action&& action) {
@@ -70,9 +70,9 @@ void Publish(PlayerZoneList& areas) {
 
 // Whose land a unit stands on changes when it moves, which it notes itself, and with the map.
 bool HasMapChanged() {
-    static std::array<uint64_t, 2> seen{};
+    static ByWorld<uint64_t> seen;
     const uint64_t now = RasterEpoch;
-    return std::exchange(seen[World().isHead], now) != now;
+    return std::exchange(seen[World().Half()], now) != now;
 }
 
 void PublishServiceAreas() {
@@ -331,7 +331,7 @@ void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {
             unit.PotentialBlockers.clear();
         else
             SiegeTick(unit, true);
-        ApplyLastingExplosionEffects(unit, dt, 1);
+        ApplyLastingExplosionEffects(unit, dt);
         FlushIfChanged(unit);
     });
     ApplyQueuedUnitCommands();
@@ -354,7 +354,7 @@ void StepReferenceWorldUnits(float dt) {
             unit.PotentialBlockers.clear();
         else
             TidyBlockers(unit);
-        ApplyLastingExplosionEffects(unit, dt, 0);
+        ApplyLastingExplosionEffects(unit, dt);
     });
 }
 

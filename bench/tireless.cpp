@@ -246,7 +246,7 @@ class TirelessPlayer {
     static std::string Name(const UnitOrder& order) {
         char text[200];
         std::snprintf(text, sizeof text, "%d %.5f %.5f %u %u %d", order.kind, order.point.mapX, order.point.mapY,
-                      GetUnitUIDOrZero(order.target), GetUnitUIDOrZero(order.subject), order.opt);
+                      GetUnitUIDOrZero(order.target), GetUnitUIDOrZero(order.subject), PackOptions(order));
         return text;
     }
     static OrdersByUnit ListOrders() {

@@ -20,6 +20,7 @@
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
+#include "units/orders/forms.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
@@ -72,8 +73,8 @@ class RulesOfPlay {
         for (const MissileLoadEntry& entry : unit.Missiles)
             text += ", " + std::to_string(entry.Count) + " " + entry.type->Name;
         for (const UnitOrder& order : unit.CurrentOrder)
-            text += " [" + std::to_string(order.kind) + "/" + std::to_string(order.opt) + (order.automatic ? "a" : "") +
-                    NameOf(order.target) + NameOf(order.subject) + " in " +
+            text += " [" + std::to_string(order.kind) + "/" + std::to_string(PackOptions(order)) +
+                    (order.automatic ? "a" : "") + NameOf(order.target) + NameOf(order.subject) + " in " +
                     std::to_string(int(DistanceKmToLocation(unit, order.point))) + " km]";
         return text;
     }
@@ -149,23 +150,21 @@ class RulesOfPlay {
     static bool WaitsForOthers(const Unit& unit) {
         const UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otFollow || unit.State & (WaitsForGuests | WaitsForMissiles)) return true;
-        if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt & OrderWayBlocked) return true;
-        if (order.kind == otBoard && order.opt & OrderOtherTravels) return true;
+        if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt.wayBlocked) return true;
+        if (order.kind == otBoard && order.opt.otherTravels) return true;
         return !ExplainWait(unit).empty();
     }
     // What can hang in the air stands in its place. Beside its carrier it is supplied there.
     static bool KeepsWatch(const Unit& unit) {
         const UnitOrder& order = unit.CurrentOrder.front();
-        return order.kind == otPatrolPoint && !(order.opt & OrderUnitTravels) && unit.Type->CanHangInTheAir &&
-               !IsUnderway(unit);
+        return order.kind == otPatrolPoint && !order.opt.toBase && unit.Type->CanHangInTheAir && !IsUnderway(unit);
     }
     // Changes with whatever goes on.
     static double StateOf(const Unit& unit) {
         const Vec3& place = unit.Position.vector;
         double state = place.x + 2 * place.y + 3 * place.z + unit.power + unit.AttackReadiness + unit.Type->Id +
                        100 * double(unit.Hosted.size());
-        for (const UnitOrder& order : unit.CurrentOrder)
-            state += 7 * order.kind + order.compl_ + order.opt + order.FormationSlot;
+        for (const UnitOrder& order : unit.CurrentOrder) state += 7 * order.kind + order.compl_ + PackOptions(order);
         for (const WeaponDelay& delay : unit.Delays) state += delay.time;
         for (const MissileLoadEntry& entry : unit.Missiles) state += entry.Count;
         return state;

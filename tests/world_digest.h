@@ -31,6 +31,7 @@
 #include "state/units/unit_group.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/orders/forms.h"
 #include "units/unit_queries.h"
 #include "world/scenario_info.h"
 
@@ -343,7 +344,7 @@ class WorldDigest {
             Add(unit.Route->steps.size(), unit.Route->total, unit.Route->processed);
         Note(unit.UID, Wishes);
         for (const UnitOrder& order : unit.CurrentOrder)
-            Add(order.kind, order.opt + order.FormationSlot, order.compl_, order.point.vector.x, order.point.vector.y);
+            Add(order.kind, PackOptions(order), order.compl_, order.point.vector.x, order.point.vector.y);
         Note(unit.UID, Knowledge);
         for (int player = 0; player < PlayerCount; player++) {
             const VisibilityRecord& record = unit.Visibility[player];

@@ -146,8 +146,8 @@ class ClickJudge {
             CannotReturnFrom(unit, click.place))
             Complain("sends an aircraft beyond its fuel without a word", Describe(unit) + " after " + click.how);
         constexpr float sameKm = 3;
-        const bool goesToSomebody = order.opt & OrderUnitTravels && order.target && order.target->OnMap &&
-                                    !IsFlyingClass(unit.Type->UnitClass) &&
+        const bool goesToSomebody = (order.opt.toBase || order.opt.unitTravels) && order.target &&
+                                    order.target->OnMap && !IsFlyingClass(unit.Type->UnitClass) &&
                                     KmBetween(order.point, order.target->Position) < sameKm;
         Route way;
         if (goesToSomebody && !FindPathForUnit(way, *CurrentMap, unit.Position, order.point, &unit, true, true))
@@ -170,7 +170,7 @@ class ClickJudge {
             Complain("puts somebody ashore in place of fetching the next",
                      GetDisplayName(unit) + " after " + click.how);
         if (order.target) JudgeStrike(unit, guest, *order.target);
-        if (order.target || order.opt & OrderUnitTravels) return;
+        if (order.target || order.opt.leadsLanding) return;
         if (const std::string reason = ExplainNoEntry(guest, order.point);
             !reason.empty() && click.answer.text != reason && !TellsOfClosedLand(click.answer.text))
             Complain("sends somebody where he can't go", GetDisplayName(guest) + ": " + reason + " after " + click.how);

@@ -20,7 +20,7 @@
 struct Promise {
     std::string how{};
     uint32_t unit = 0, target = 0, subject = 0;
-    int kind = otNone;
+    OrderKind kind = otNone;
     const UnitType* type = nullptr;     // its form
     GlobePoint point{}, destination{};  // of a landing both differ
     int64_t given = 0, announced = -1, ended = -1;
@@ -82,7 +82,7 @@ class Outcomes {
             if (order.kind == otAttack)
                 m_attacks.push_back({unit->UID, GetUnitUIDOrZero(order.target), order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
-            if (order.kind == otLaunchAircraft && order.opt & (OrderLaunchWaypoint | OrderNestedLaunch)) continue;
+            if (order.kind == otLaunchAircraft && (order.opt.landingPoint || order.opt.nested)) continue;
             m_promises.push_back({.how = click.how,
                                   .unit = unit->UID,
                                   .target = GetUnitUIDOrZero(order.target),
@@ -279,8 +279,9 @@ class Outcomes {
             case otStateUp:
             case otStateDown:
                 return unit.Type == promise.type ? "is in the same form" : "";
+            default:
+                return "";
         }
-        return "";
     }
 
     // ---- What nobody ordered ----

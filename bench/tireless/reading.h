@@ -19,6 +19,7 @@
 #include "ui/message_popup.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/cursor.h"
+#include "units/orders/forms.h"
 #include "units/unit_queries.h"
 
 // What the tireless player reads on the screen, and how he names what he sees.
@@ -131,6 +132,7 @@ inline std::string NameOf(const Unit& unit) {
 inline const char* const OrderNames[] = {"move", "attack",   "follow",   "launch",        "up",
                                          "down", "traverse", "relocate", "patrol",        "redirect",
                                          "wait", "board",    "prepare",  "self-destruct", "none"};
+static_assert(std::size(OrderNames) == otNone + 1);
 
 // With what it is doing.
 inline std::string Describe(const Unit& unit) {
@@ -145,7 +147,7 @@ inline std::string Describe(const Unit& unit) {
         if (order.target)
             text += " -> " + GetDisplayName(*order.target) + " " + Km(KmBetween(order.target->Position, unit.Position));
         if (order.kind != otPatrolPoint) text += " " + Km(KmBetween(order.point, unit.Position)) + " away";
-        if (order.opt) text += " option " + std::to_string(order.opt);
+        if (const int options = PackOptions(order)) text += " option " + std::to_string(options);
     }
     return text + ")";
 }

@@ -91,9 +91,7 @@ const AtlasSprite* GetLaunchPattern(const Unit* unit) {
     return unit && unit->Type->LaunchMePathIconElement ? unit->Type->LaunchMePathIconElement : ThePathImages.launch;
 }
 bool IsMove(const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; }
-bool IsLaunchWaypoint(const UnitOrder& order) {
-    return order.kind == otLaunchAircraft && order.opt & OrderLaunchWaypoint;
-}
+bool IsLaunchWaypoint(const UnitOrder& order) { return order.kind == otLaunchAircraft && order.opt.landingPoint; }
 
 void DrawAttackLine(EndMarks& marks, const MapStruct& map, bool highlighted, bool withIcon, bool nuclear,
                     const GlobePoint& from, const GlobePoint& to, float iconScale) {
@@ -157,7 +155,7 @@ class OrderPath {
             case otFollow:
                 return DrawFollow(*order);
             case otLaunchAircraft:
-                if (order->opt & OrderUnitTravels) return DrawLandingRoute(order);
+                if (order->opt.leadsLanding) return DrawLandingRoute(order);
                 if (!IsLaunchWaypoint(*order) && !HasLostTarget(*order)) DrawLaunch(*order);
                 return;
             case otDisassemble:
@@ -168,6 +166,14 @@ class OrderPath {
                 return DrawLaunch(*order);
             case otBoard:
                 return DrawBoarding(*order);
+            case otStateUp:
+            case otStateDown:
+            case otTraverse:
+            case otWait:
+            case otChangeAttackState:
+            case otSelfDestruct:
+            case otNone:
+                return;
         }
     }
 
@@ -213,7 +219,7 @@ class OrderPath {
         if (!route && ArePointsNearlyEqual(movePoint, order.point)) return;
         if (!route) route = &FindRoute(movePoint, order.point);
         RouteStyle style = highlighted ? RouteStyle{PatrolColors.For(unit), ThePathImages.patrolPoint, RouteWidth}
-                           : order.opt & OrderWayBlocked
+                           : order.opt.wayBlocked
                                ? RouteStyle{AlarmColors.For(unit), ThePathImages.directionError, RouteWidth}
                                : RouteStyle{MoveColors.For(unit), ThePathImages.direction, RouteWidth};
         route->DrawLegs(map, style, style, {.flow = true, .matchPolyline = loop.empty() ? nullptr : &loop});
@@ -317,9 +323,9 @@ class OrderPath {
     void DrawBoarding(const UnitOrder& order) const {
         if (!order.target) return;
         const LineStyle style{LaunchColors.For(unit), GetLaunchPattern(&unit), 90};
-        if (!(order.opt & (OrderUnitTravels | OrderOtherTravels)))
+        if (!order.opt.unitTravels && !order.opt.otherTravels)
             return DrawLine(map, place, order.target->Position, style);
-        if (!(order.opt & OrderOtherTravels)) return;
+        if (!order.opt.otherTravels) return;
         for (const UnitOrder& other : order.target->CurrentOrder)
             if (other.kind == otBoard && (other.subject == &unit || other.target == &unit))
                 return DrawLine(map, order.point, other.point, style);
@@ -376,13 +382,13 @@ void DrawOrderTargetIcons(const Unit& unit, const MapStruct& map) {
     EndMarks icons;
     for (const UnitOrder& order : GetLatestOrders(unit)) {
         if (order.kind == otTraverse) return;
-        bool launch = order.kind == otLaunchAircraft && !(order.opt & (OrderUnitTravels | OrderLaunchWaypoint)) &&
+        bool launch = order.kind == otLaunchAircraft && !order.opt.leadsLanding && !order.opt.landingPoint &&
                       !HasLostTarget(order);
         if (order.automatic || !order.subject || (!launch && order.kind != otLaunchAircraftModDestination)) continue;
         const Unit& subject = *order.subject;
         float size = GetDrawSize(subject, map) / 2;
         if (size < 24 * map.OrdersScaling * UIScale.x) continue;
-        const Unit& shown = order.opt & OrderNestedLaunch && subject.Host ? *subject.Host : subject;
+        const Unit& shown = order.opt.nested && subject.Host ? *subject.Host : subject;
         AddIcon(icons, map, GetAim(order, unit.Owner), GetImage(shown), size);
     }
 }

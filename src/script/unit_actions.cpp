@@ -84,7 +84,7 @@ void Move(const ScriptStatement& statement) {
     }
     for (const GlobePoint& point : points) {
         UnitOrder order = InitMoveOrder(point);
-        order.opt |= OrderQueued;
+        order.opt.queued = true;
         GiveOrder(*unit, order, false);
     }
     FlushNotifications(*unit);
@@ -121,8 +121,8 @@ void OrderAttack(Unit& attacker, Unit& target) {
     GiveOrder(attacker,
               InitUnitOrder(otAttack, known.ghost ? GetSeenPosition(target, known) : target.Position, &target), false);
     OrderList change;
-    const int kind = GetStateSwitchOrder(*attacker.Type, AttackShift);
-    if (kind != NoStateSwitch && !HasOrderOfKind(attacker, kind)) {
+    const OrderKind kind = GetStateSwitchOrder(*attacker.Type, AttackShift);
+    if (kind != otNone && !HasOrderOfKind(attacker, kind)) {
         change.push_back(InitUnitOrder(kind, attacker.Position));
         change.back().compl_ = GetStateSwitchTime(*attacker.Type, kind);
     }
@@ -191,16 +191,16 @@ void LaunchFromHost(Unit& unit, const GlobePoint& point, Unit* target) {
     while (!IsOperational(*guest->Host) && guest->Host->Host) guest = guest->Host;
     Unit& carrier = *guest->Host;
     OrderList orders{InitTargetOrder(point, guest, target)};
-    if (guest != &unit && guest->Type->HangarMaxLoad > 0) orders.front().opt |= OrderNestedLaunch;
+    orders.front().opt.nested = guest != &unit && guest->Type->HangarMaxLoad > 0;
     Route route;
     const bool farFromShore =
         IsNavalAgainstGround(carrier, *guest) && DistanceKmToLocation(carrier, point) > CurrentMap->BOARD_TOLERANCE;
     if (const LandingPair* landing = farFromShore ? LandingChoice(carrier, point, *guest, route) : nullptr) {
-        orders.front().opt |= OrderLaunchWaypoint;
+        orders.front().opt.landingPoint = true;
         orders.push_front(InitTargetOrder({landing->land.x, landing->land.y}, guest, nullptr));
-        orders.front().opt |= OrderLaunchWaypoint;
+        orders.front().opt.landingPoint = true;
         orders.push_front(InitTargetOrder({landing->water.x, landing->water.y}, guest, nullptr));
-        orders.front().opt |= OrderUnitTravels;
+        orders.front().opt.leadsLanding = true;
     }
     GiveScriptOrders(carrier, orders);
 }

@@ -60,12 +60,14 @@ Result AffectedTicks(Call call) {
 
 Result HasOrder(Call call) {
     const Unit* unit = call.Unit(0);
-    return unit && (call.Has(1) ? HasOrderOfKind(*unit, int(call.Int(1)), call.Unit(2)) : !unit->CurrentOrder.empty());
+    if (!unit || !call.Has(1)) return unit && !unit->CurrentOrder.empty();
+    const int64_t kind = call.Int(1);
+    return kind >= 0 && kind < otNone && HasOrderOfKind(*unit, OrderKind(kind), call.Unit(2));
 }
 
 Result FirstOrder(Call call) {
     const Unit* unit = call.Unit(0);
-    return unit && !unit->CurrentOrder.empty() ? unit->CurrentOrder.front().kind : int(otNone);
+    return int(unit && !unit->CurrentOrder.empty() ? unit->CurrentOrder.front().kind : otNone);
 }
 
 // ---- Places ----

@@ -33,6 +33,8 @@ void Run(DeferredUnitCommand& command) {
             return GiveOrder(unit, command.orders, flag);
         case DeferredUnitCommand::Cancel:
             return CancelOrders(unit, flag);
+        case DeferredUnitCommand::RemoveOrders:
+            return RequestOrderRemoval(unit, command.kind);
         case DeferredUnitCommand::RequestOrders:
             return RequestUnitOrder(unit, command.orders, flag);
         case DeferredUnitCommand::RefillStorage:
@@ -45,8 +47,6 @@ void Run(DeferredUnitCommand& command) {
             return RequestPatrolEnabled(unit, command.flag);
         case DeferredUnitCommand::ChangeKnownPosition:
             return RequestKnownPosition(unit, command.flag, command.orders.front().point);
-        default:
-            RequestOrderRemoval(unit, command.code);
     }
 }
 

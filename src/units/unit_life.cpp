@@ -112,7 +112,7 @@ Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const
     missile->RangeLeft = GetRangeForUnit(*missile->Type, *missile);
 
     UnitOrder flight = order ? *order : InitUnitOrder(otAttack, point, target);
-    flight.opt |= OrderBeyondReturnRange;
+    flight.opt.beyondReturnRange = true;
     if (subject != target) flight.subject = subject;
     missile->CurrentOrder.push_back(flight);
     ShowToOwner(*missile);

@@ -346,7 +346,7 @@ void ExchangeActivity(BitExchange& form, Unit& unit, uint16_t flags) {
             form(unit.MissileLaunchIndex);
         }
     }
-    if (GetAutoOnMoveOrder(*unit.Type) != NoStateSwitch) form(unit.InactiveTime);
+    if (GetAutoOnMoveOrder(*unit.Type) != otNone) form(unit.InactiveTime);
     form.Bit(unit.LaunchedNuke);
     if (flags & HasPatrolPoints)
         ExchangeList<uint16_t>(form, unit.PatrolPoints, [&](PatrolPoint& point) {

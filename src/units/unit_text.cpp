@@ -275,7 +275,7 @@ void ExchangeLaunches(TextExchange& form, Unit& unit) {
     if (!form.Writing()) unit.AttackReadinessBase = unit.AttackReadiness;
     form.Optional(true, "  AircraftLaunchIndex %\n", unit.AircraftLaunchIndex);
     form.Optional(true, "  MissileLaunchIndex %\n\n", unit.MissileLaunchIndex);
-    form.Optional(unit.InactiveTime > 0 && GetAutoOnMoveOrder(*unit.Type) != NoStateSwitch, "  InactiveTime %\n\n",
+    form.Optional(unit.InactiveTime > 0 && GetAutoOnMoveOrder(*unit.Type) != otNone, "  InactiveTime %\n\n",
                   unit.InactiveTime);
 }
 

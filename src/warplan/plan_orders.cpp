@@ -49,8 +49,8 @@ UnitOrder MakeStrikeOrder(const Unit& attacker, const PlanAssignment& strike, bo
     UnitOrder order =
         own ? InitUnitOrder(otAttack, place, strike.target) : InitTargetOrder(place, strike.shooter, strike.target);
     order.wp = own;
-    if (!own) order.opt |= OrderBeyondReturnRange;
-    if (rebuildWarhead) order.opt |= OrderRebuildsMissile;
+    order.opt.beyondReturnRange = !own;
+    order.opt.rebuildsMissile = rebuildWarhead;
     if (strike.config) order.ConfigID = uint8_t(GetWeaponConfigNumber(*strike.shooter->Type, strike.config));
     return order;
 }
@@ -71,7 +71,7 @@ void BuildAttackOrders(Unit& attacker, bool rebuildWarhead) {
 // The unit takes the form in which it fights, before its first order of a kind.
 void AddWarStateOrder(Unit& unit, OrderKind before) {
     OrderList& orders = unit.WarPlanState->PlannedOrders;
-    const int kind = GetStateSwitchOrder(*unit.Type, AttackShift);
+    const OrderKind kind = GetStateSwitchOrder(*unit.Type, AttackShift);
     const auto place = std::ranges::find(orders, before, &UnitOrder::kind);
     if (kind == otNone || place == orders.end() || HasOrderOfKind(orders, kind)) return;
     orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);

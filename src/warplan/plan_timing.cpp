@@ -28,8 +28,8 @@ const MissileList& GetWeaponsFor(const Unit& shooter, const UnitOrder& order) {
 
 // To take the form in which it fights.
 float GetFormChangeTime(const Unit& unit) {
-    const int order = GetStateSwitchOrder(*unit.Type, AttackShift);
-    return order == NoStateSwitch ? 0 : GetStateSwitchTime(*unit.Type, order);
+    const OrderKind order = GetStateSwitchOrder(*unit.Type, AttackShift);
+    return order == otNone ? 0 : GetStateSwitchTime(*unit.Type, order);
 }
 
 float EstimateMoveTime(const Unit& unit, const GlobePoint& point) {

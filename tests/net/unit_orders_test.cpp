@@ -62,7 +62,7 @@ TEST(UnitMessages, OrdersKeepWhatTheyAreThroughTheStream) {
     Unit* tank = PlaceTank(0);
     HeadlessGame::RunTo(headWorld->tick + 1);
     UnitOrder order = InitMoveOrder(Beside(*tank));
-    order.opt = 4;
+    order.opt.toBase = true;
     order.compl_ = 1.5f;
     order.automatic = true;
     order.TimeToRecalc = referenceWorld->tick - 3;
@@ -79,7 +79,7 @@ TEST(UnitMessages, OrdersKeepWhatTheyAreThroughTheStream) {
     EXPECT_EQ(copy.UID, tank->UID);
     ASSERT_EQ(copy.CurrentOrder.size(), 1u);
     const UnitOrder& read = copy.CurrentOrder.front();
-    EXPECT_EQ(read.opt, 4);
+    EXPECT_EQ(read.opt, order.opt);
     EXPECT_EQ(read.compl_, 1.5f);
     EXPECT_TRUE(read.automatic);
     EXPECT_EQ(read.TimeToRecalc, order.TimeToRecalc);

@@ -113,7 +113,7 @@ TEST_F(UnitsOnScreen, OnlyThePlayersOwnOrdersAreDrawn) {
     Unit& plane = Put("Bomber", 1, Place(4, 38));
     const Vec2 halfWay = OnScreen(Place(6, 38));
     Pixels idle = Picture();
-    for (int kind : {otGoto, otAttack, otDisassemble, otPatrolPoint}) {
+    for (OrderKind kind : {otGoto, otAttack, otDisassemble, otPatrolPoint}) {
         SCOPED_TRACE(kind);
         plane.CurrentOrder = {InitUnitOrder(kind, Place(8, 38))};
         plane.Owner = 1;

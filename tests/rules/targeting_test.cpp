@@ -130,8 +130,8 @@ TEST_F(Targeting, FormsOfAUnitFollowTheirChains) {
     deep.HighState = &surfaced;
     ship.SituationShifts = surfaced.SituationShifts = 1u << UnderIceShift;
     EXPECT_EQ(ResolveStateForSituation(ship, UnderIceShift), &deep);
-    EXPECT_EQ(GetStateSwitchOrderTo(ship, deep), ToLowStateOrder);
-    EXPECT_EQ(GetStateSwitchOrder(ship, AttackShift), NoStateSwitch);
+    EXPECT_EQ(GetStateSwitchOrderTo(ship, deep), otStateDown);
+    EXPECT_EQ(GetStateSwitchOrder(ship, AttackShift), otNone);
     EXPECT_EQ(GetBaseStateType(deep), &surfaced);
     EXPECT_EQ(GetTerrainDomain(ship), 2);
     deep.Speed = 0;

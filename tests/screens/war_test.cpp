@@ -67,9 +67,10 @@ void ShowForces() {
 
 // What units are about to do, drawn along their ways.
 void ShowOrders() {
-    const auto give = [](Unit& unit, std::initializer_list<std::pair<int, GlobePoint>> orders, int options = 0) {
+    const auto give = [](Unit& unit, std::initializer_list<std::pair<OrderKind, GlobePoint>> orders,
+                         OrderOptions options = {}) {
         for (const auto& [kind, place] : orders) unit.CurrentOrder.push_back(InitUnitOrder(kind, place));
-        for (UnitOrder& order : unit.CurrentOrder) order.opt = uint8_t(options);
+        for (UnitOrder& order : unit.CurrentOrder) order.opt = options;
         unit.Selected = true;
     };
     const GlobePoint loop[] = {At(2, 47.5f), At(4, 48), At(3, 46)};
@@ -77,7 +78,7 @@ void ShowOrders() {
     for (const GlobePoint& point : loop) helicopter.PatrolPoints.push_back({point});
     give(helicopter, {{otGoto, loop[1]}, {otGoto, loop[2]}, {otGoto, loop[0]}});
     give(Show("Fighter", LocalPlayer, At(0, 45)), {{otPatrolPoint, At(2, 44)}});
-    give(Show("Bomber", LocalPlayer, At(0, 44)), {{otGoto, At(5, 43.5f)}}, OrderWayBlocked);
+    give(Show("Bomber", LocalPlayer, At(0, 44)), {{otGoto, At(5, 43.5f)}}, {.wayBlocked = true});
     give(Show("SpySatellite", LocalPlayer, At(3, 45)), {{otTraverse, At(3, 45)}});
     give(Show("MissileTruck", LocalPlayer, At(1.5f, 46)),
          {{otDisassemble, At(2.5f, 46.5f)}, {otDisassemble, At(3, 45)}});

@@ -163,7 +163,7 @@ TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
     ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));
     ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *carrier.LaunchedHosted.front().unit;
-    for (int kind : {otGoto, otPatrolPoint}) {
+    for (OrderKind kind : {otGoto, otPatrolPoint}) {
         GiveOrder(aircraft, InitUnitOrder(kind, AtSea(-400, 50)), true);
         ASSERT_TRUE(Play([&] { return HasOrderOfKind(aircraft, kind); }, 30));
         for (int flags : {int(PatrolFollowsCarrier), 0}) {

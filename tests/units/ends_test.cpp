@@ -115,10 +115,10 @@ TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
 TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
     Stock(LocalPlayer, "TacticalMissile", 10);
     Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 100, 0));
-    auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, int(otAttack), &UnitOrder::kind); };
+    auto countTargets = [&] { return std::ranges::count(truck.CurrentOrder, otAttack, &UnitOrder::kind); };
     for (int targets : {1, 2}) {
         UnitOrder attack = InitUnitOrder(otAttack, CityNamed(targets == 1 ? "Paris" : "Moscow").Position);
-        attack.opt = OrderExact | OrderJoinsAttacks;
+        attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(truck, attack, true);
         ASSERT_TRUE(Play([&] { return countTargets() == targets; }, 100));
     }
@@ -130,11 +130,11 @@ TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
     Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 90, 0));
     for (Unit* target : {first.CityUnit[0], CityNamed("London").CityUnit[0]}) {
         UnitOrder attack = InitUnitOrder(otAttack, target->Position, target);
-        attack.opt = OrderExact | OrderJoinsAttacks;
+        attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(gun, attack, true);
     }
     Play(400);
-    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, int(otAttack), &UnitOrder::kind), 2);
+    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, otAttack, &UnitOrder::kind), 2);
     EXPECT_LT(DistanceKmToLocation(gun, first.Position), 91);
 }
 

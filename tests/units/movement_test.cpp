@@ -75,11 +75,11 @@ TEST_F(Movement, TheBorderOfACeaseFireHoldsUnitsThatKeepThePeace) {
     Send(tank, 0.6f, 0.3f);
     StepsUntilArrival(tank, 20000);
     EXPECT_NE(GetTerritoryOwner(tank), 1);
-    EXPECT_TRUE(tank.CurrentOrder.front().opt & OrderWayBlocked);
+    EXPECT_TRUE(tank.CurrentOrder.front().opt.wayBlocked);
     world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 0;
     StepAlongRoute(tank, 1, false);
     EXPECT_EQ(GetTerritoryOwner(tank), 1);
-    EXPECT_FALSE(tank.CurrentOrder.front().opt & OrderWayBlocked);
+    EXPECT_FALSE(tank.CurrentOrder.front().opt.wayBlocked);
 }
 
 TEST_F(Movement, PredictionsAgreeWithTheSteps) {

@@ -6,7 +6,7 @@ using testing::IsEmpty;
 
 class Orders : public UnitWorld {
   protected:
-    static UnitOrder Make(int kind, uint8_t opt = 0, Unit* target = nullptr) {
+    static UnitOrder Make(OrderKind kind, OrderOptions opt = {}, Unit* target = nullptr) {
         UnitOrder order = InitUnitOrder(kind, GlobePoint(0.4f, 0.4f), target);
         order.opt = opt;
         return order;
@@ -23,19 +23,18 @@ class Orders : public UnitWorld {
 };
 
 TEST_F(Orders, EachKindFindsItsPlaceAndEndsWhatItReplaces) {
-    constexpr uint8_t queued = OrderQueued, exact = OrderExact;
     struct Case {
         const char* unit;
         std::vector<UnitOrder> before;
         UnitOrder given;
         std::vector<int> after;
     } cases[] = {
-        {"Tank", {Make(otGoto), Make(otFollow)}, Make(otGoto, queued), {otGoto, otGoto, otFollow}},
-        {"Tank", {Make(otAttack), Make(otFollow)}, Make(otGoto, queued | exact), {otGoto, otFollow}},
+        {"Tank", {Make(otGoto), Make(otFollow)}, Make(otGoto, {.queued = true}), {otGoto, otGoto, otFollow}},
+        {"Tank", {Make(otAttack), Make(otFollow)}, Make(otGoto, {.queued = true, .exactly = true}), {otGoto, otFollow}},
         {"Tank", {Make(otBoard), Make(otWait)}, Make(otGoto), {otGoto, otWait}},
-        {"Helicopter", {Make(otBoard), Make(otBoard, OrderUnitTravels)}, Make(otGoto), {otGoto, otBoard}},
-        {"Tank", {Make(otAttack), Make(otGoto)}, Make(otAttack, OrderJoinsAttacks), {otAttack, otAttack}},
-        {"Tank", {Make(otAttack), Make(otWait)}, Make(otAttack, OrderReplacesAttacks), {otAttack, otWait}},
+        {"Helicopter", {Make(otBoard), Make(otBoard, {.unitTravels = true})}, Make(otGoto), {otGoto, otBoard}},
+        {"Tank", {Make(otAttack), Make(otGoto)}, Make(otAttack, {.joinsAttacks = true}), {otAttack, otAttack}},
+        {"Tank", {Make(otAttack), Make(otWait)}, Make(otAttack, {.replacesAttacks = true}), {otAttack, otWait}},
         {"Tank", {Make(otGoto), Make(otWait)}, Make(otPatrolPoint), {otPatrolPoint, otWait}},
         {"Tank", {Make(otGoto), Make(otWait)}, Make(otSelfDestruct), {otSelfDestruct}},
         {"Tank", {Make(otGoto)}, Make(otStateUp), {otGoto}},  // it has no such form
@@ -45,7 +44,7 @@ TEST_F(Orders, EachKindFindsItsPlaceAndEndsWhatItReplaces) {
         Unit& unit = Add(test.unit, 0, 0.3f, 0.3f);
         unit.CurrentOrder.assign(test.before.begin(), test.before.end());
         GiveOrder(unit, test.given, false);
-        EXPECT_EQ(Kinds(unit), test.after) << test.unit << ", order " << test.given.kind << " +" << int(test.given.opt);
+        EXPECT_EQ(Kinds(unit), test.after) << test.unit << ", order " << test.given.kind;
         EXPECT_TRUE(unit.NotifyFlags & NotifyOrders);
     }
 }
@@ -71,7 +70,7 @@ TEST_F(Orders, AListKnowsEachKindThatCameIn) {
 
 // A step asks no more of these lists.
 TEST_F(Orders, AListKnowsWhetherOneNamesAUnitOrIsFresh) {
-    UnitOrder leg = Make(otGoto), meeting = Make(otGoto, 0, &leader);
+    UnitOrder leg = Make(otGoto), meeting = Make(otGoto, {}, &leader);
     leg.fresh = false;
     OrderList orders{leg, leg};
     EXPECT_FALSE(orders.MayNameUnits());
@@ -85,9 +84,9 @@ TEST_F(Orders, AListKnowsWhetherOneNamesAUnitOrIsFresh) {
 }
 
 TEST_F(Orders, ARequestChangesNothingHere) {
-    tank.CurrentOrder = {Make(otGoto), Make(otFollow, 0, &leader)};
+    tank.CurrentOrder = {Make(otGoto), Make(otFollow, {}, &leader)};
     tank.LastAttacked = {{&enemy, 1}};
-    GiveOrder(tank, Make(otAttack, 0, &enemy), true);
+    GiveOrder(tank, Make(otAttack, {}, &enemy), true);
     CancelOrders(tank, true);
     RequestStopKeepingFollow(tank);
     EXPECT_THAT(Kinds(tank), ElementsAre(otGoto, otFollow));
@@ -125,7 +124,7 @@ TEST_F(Orders, AChangeOfFormDropsWhatTheNewFormCantDo) {
 }
 
 TEST_F(Orders, ForgetDeadUnits) {
-    tank.CurrentOrder = {Make(otAttack, 0, &enemy), Make(otGoto, 0, &enemy), Make(otFollow, 0, &leader)};
+    tank.CurrentOrder = {Make(otAttack, {}, &enemy), Make(otGoto, {}, &enemy), Make(otFollow, {}, &leader)};
     enemy.power = -1;
     DropInvalidOrders(tank);
     EXPECT_THAT(Kinds(tank), ElementsAre(otGoto, otFollow));

@@ -19,17 +19,18 @@ TEST_F(UnitStreams, AnOrderTakesOnlyTheFieldsThatItNeeds) {
     Unit& tank = Add("Tank", 1, 0.7f, 0.3f);
     world.tick = 1000;
     struct {
-        int kind;
-        uint8_t options, config, hostedType;
+        OrderKind kind;
+        OrderOptions options;
+        uint8_t config, hostedType;
         float height;
         Unit* target;
         size_t bits;
     } const cases[] = {
-        {otGoto, 3, 0, 0, 0, nullptr, 24 + 96 + 1},
-        {otGoto, 4, 0, 0, 0, nullptr, 24 + 8 + 96 + 1},
-        {otAttack, 0, 0, 0, 7, &tank, 24 + 8 + 32 + 96 + 32 + 1},
-        {otAttack, 0, 2, 3, 0, nullptr, 24 + 16 + 96 + 1},
-        {otLaunchAircraft, 0, 2, 0, 0, nullptr, 24 + 8 + 96 + 1},
+        {otGoto, {.beyondReturnRange = true, .queued = true}, 0, 0, 0, nullptr, 24 + 96 + 1},
+        {otGoto, {.toBase = true}, 0, 0, 0, nullptr, 24 + 8 + 96 + 1},
+        {otAttack, {}, 0, 0, 7, &tank, 24 + 8 + 32 + 96 + 32 + 1},
+        {otAttack, {}, 2, 3, 0, nullptr, 24 + 16 + 96 + 1},
+        {otLaunchAircraft, {}, 2, 0, 0, nullptr, 24 + 8 + 96 + 1},
     };
     for (const auto& c : cases) {
         UnitOrder order = InitUnitOrder(c.kind, GlobePoint(0.2f, 0.3f), c.target);

@@ -15,7 +15,7 @@ TEST_F(UnitTick, MovesFollowOneAnother) {
     GlobePoint first(0.31f, 0.3f), second(0.31f, 0.31f);
     GiveOrder(tank, InitMoveOrder(first), false);
     UnitOrder next = InitMoveOrder(second);
-    next.opt = OrderQueued;
+    next.opt.queued = true;
     GiveOrder(tank, next, false);
 
     float way = first.DistanceTo(tank.Position) + second.DistanceTo(first);

@@ -95,7 +95,7 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     Play(30);
     for (Unit* target : {&city, static_cast<Unit*>(nullptr)}) {
         UnitOrder order = InitUnitOrder(otAttack, target ? city.Position : Near("Moscow", 300, 0), target);
-        order.opt = OrderExact;
+        order.opt.once = true;
         order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Bomber"), nuclear));
         while (GetNthHostedType(*base.Type, ++order.HostedTypeID) != Type("Bomber")) {
         }
@@ -136,7 +136,7 @@ TEST_F(War, ACarrierArmsTheAircraftThatItSendsAsItIsTold) {
     Unit& carrier = Add("Carrier", LocalPlayer, Near("Madrid", -700, 0));
     Unit& tank = Add("Tank", enemy, Near("Madrid", -100, 0));
     UnitOrder order = InitUnitOrder(otAttack, tank.Position, &tank);
-    order.opt = OrderExact;
+    order.opt.once = true;
     order.ConfigID = uint8_t(GetWeaponConfigNumber(*Type("Fighter"), FindWeaponConfig(*Type("Fighter"), "Strike")));
     order.HostedTypeID = GetHostedTypeOrdinal(*carrier.Type, Type("Fighter"));
     GiveOrder(carrier, order, true);
@@ -279,7 +279,7 @@ TEST_F(War, StrikesThatAreAddedWhileTheFirstIsFlownAreFlownOnceEach) {
     Unit& gun = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));
     auto strike = [&](const GlobePoint& place) {
         UnitOrder order = InitUnitOrder(otAttack, place);
-        order.opt = OrderJoinsAttacks | OrderExact;
+        order.opt.joinsAttacks = order.opt.once = true;
         GiveOrder(gun, order, true);
     };
     std::map<uint32_t, GlobePoint> aims;

@@ -191,7 +191,7 @@ class Distribution {
         const GlobePoint point = PlaceInOccupationRange(*unit.Type, post.unit->Position, post.unit->Owner);
         if (m_rules.warPlanner) {
             UnitOrder move = InitMoveOrder(point);
-            move.opt |= OrderExact;
+            move.opt.exactly = true;
             return SetPlannedOrders(unit, {move});
         }
         AIPlan& plan = *GetPlan(unit);

@@ -60,8 +60,8 @@ class Engagement {
     bool approaching = false;
 
     void Run() {
-        const int stateSwitch = GetStateSwitchOrder(*m_attacker.Type, AttackShift);
-        const bool mustSwitch = stateSwitch != NoStateSwitch && FindPreferredConfig(m_attacker);
+        const OrderKind stateSwitch = GetStateSwitchOrder(*m_attacker.Type, AttackShift);
+        const bool mustSwitch = stateSwitch != otNone && FindPreferredConfig(m_attacker);
         ordered = mustSwitch && GetReady(stateSwitch);
         if (!CompareTargets()) return;
         if (CanReachWeaponStockpile(m_attacker)) LoadWeapons();
@@ -77,14 +77,14 @@ class Engagement {
         if (m_plan.SpecificTarget == &m_target && IsSeenBy(m_plan.Player, m_target) &&
             !IsPriorityTarget(*m_plan.Strategy, &m_target))
             m_plan.SpecificTarget = nullptr;
-        if (stateSwitch != NoStateSwitch && HasOrderOfKind(m_attacker, stateSwitch)) return;
+        if (stateSwitch != otNone && HasOrderOfKind(m_attacker, stateSwitch)) return;
         GiveOrder(m_attacker, MakeAttackOrder(known), true);
         ordered = true;
     }
 
   private:
     // Not before the weapons will be ready too.
-    bool GetReady(int stateSwitch) {
+    bool GetReady(OrderKind stateSwitch) {
         if (HasOrderOfKind(m_attacker, stateSwitch) ||
             GetStateSwitchTime(*m_attacker.Type, stateSwitch) < GetCostlyWeaponWait(m_attacker, &m_target))
             return false;
@@ -140,10 +140,10 @@ class Engagement {
         const UnitType& type = *m_attacker.Type;
         UnitOrder attack = InitUnitOrder(otAttack, known, &m_target);
         if (m_attacker.Host || type.HostingSlotCount > 0 || IsSeenBy(m_attacker.Owner, m_target))
-            attack.opt |= OrderExact;
+            attack.opt.once = true;
         if (std::ssize(m_plan.AttackTargets) >= m_plan.Composition->MaxTargets || IsFlyingClass(type.UnitClass))
-            attack.opt |= OrderReplacesAttacks;
-        if (m_plan.Composition->ChangePositionAfterAttack) attack.opt |= OrderRetreatsAfter;
+            attack.opt.replacesAttacks = true;
+        attack.opt.retreatsAfter = m_plan.Composition->ChangePositionAfterAttack;
         const int32_t config = GetWeaponConfigNumber(m_weapon.type ? *m_weapon.type : type, m_weapon.config);
         if (config > 0 && config <= UINT8_MAX) {
             attack.ConfigID = static_cast<uint8_t>(config);

@@ -34,7 +34,7 @@ bool IsBusy(const AIPlan& plan, const Unit& leader) {
     if (!plan.TransportOrders.empty() || leader.AISuspended) return true;
     if (plan.RetreatingToRegion == -1 && HasOrderOfKind(leader, otAttack)) return true;
     const UnitOrder* move = FindOrderOfKind(leader, otGoto);
-    return plan.Composition->AvoidContact && move && (move->opt & OrderExact);
+    return plan.Composition->AvoidContact && move && move->opt.exactly;
 }
 
 bool IsStoppedByCeaseFire(const Unit& unit, const GlobePoint& point) {
@@ -99,7 +99,7 @@ void GoForUnit(AIPlan& plan, Unit& leader, uint32_t uid) {
     }
     if (HasOrderOfKind(leader, otAttack, target)) return;
     plan.Region = RegionIndexOf(leader);
-    if (const int stateSwitch = GetStateSwitchOrder(*leader.Type, AttackShift); stateSwitch != NoStateSwitch)
+    if (const OrderKind stateSwitch = GetStateSwitchOrder(*leader.Type, AttackShift); stateSwitch != otNone)
         OrderStateSwitch(leader, stateSwitch);
     else
         GiveOrder(leader, InitUnitOrder(otAttack, target->Position, target), true);
@@ -164,9 +164,9 @@ std::optional<GlobePoint> TryEscapeRotation(const Unit& unit, const Vec3& normal
     return {};
 }
 
-void OrderAutomaticMove(Unit& unit, const GlobePoint& point, uint8_t options) {
+void OrderAutomaticMove(Unit& unit, const GlobePoint& point, bool exactly) {
     UnitOrder move = InitMoveOrder(point);
-    move.opt = options;
+    move.opt.exactly = exactly;
     move.automatic = true;
     GiveOrder(unit, move, true);
 }
@@ -177,7 +177,7 @@ bool ExpectsFight(const Unit& unit, const RegionFlags& fronts) {
     const int region = RegionIndexOf(unit), ground = GetTerritoryOwner(unit);
     if ((region != -1 && fronts[region]) || !unit.LastAttacked.empty() || HasOrderOfKind(unit, otAttack)) return true;
     const UnitOrder* first = unit.CurrentOrder.empty() ? nullptr : &unit.CurrentOrder.front();
-    if (first && first->kind == otGoto && (first->opt & OrderWayBlocked)) return true;
+    if (first && first->kind == otGoto && first->opt.wayBlocked) return true;
     if (ground < PlayerCount && !IsAlliedWith(unit.Owner, ground)) return true;
     return CurrentMap->IsNonAlliedRegionAt(unit.Position.mapX, unit.Position.mapY, unit.Owner);
 }
@@ -278,7 +278,7 @@ void ReturnCarrierToBase(AIPlan& plan) {
     for (Unit* guest : ListHosted(ship)) {
         if (!CanCarryType(*ship.Type, *guest->Type)) continue;
         UnitOrder unload = InitTargetOrder(land, guest, nullptr);
-        unload.opt |= OrderNestedLaunch;
+        unload.opt.nested = true;
         GiveOrder(ship, unload, true);
     }
 }
@@ -297,8 +297,7 @@ void AvoidContacts(AIPlan& plan) {
     if (AngularDistance(second, course) > AngularDistance(first, course)) std::swap(first, second);
     const float km = std::min(danger.km, EscapeTime * GetMovementSpeed(*leader.Type, leader.Owner));
     for (const Vec3& normal : {first, second})
-        if (const auto point = TryEscapeRotation(leader, normal, km))
-            return OrderAutomaticMove(leader, *point, OrderExact);
+        if (const auto point = TryEscapeRotation(leader, normal, km)) return OrderAutomaticMove(leader, *point, true);
 }
 
 void SettleMembers(AIPlan& plan) {
@@ -307,21 +306,21 @@ void SettleMembers(AIPlan& plan) {
         if (member->CurrentOrder.empty() && !member->AISuspended)
             OrderStateSwitch(*member, GetStateSwitchOrder(*member->Type, RetreatShift));
 
-    const bool standsExposed = leader.CurrentOrder.empty() && !leader.AISuspended &&
-                               GetStateSwitchOrder(*leader.Type, RetreatShift) == NoStateSwitch;
+    const bool standsExposed =
+        leader.CurrentOrder.empty() && !leader.AISuspended && GetStateSwitchOrder(*leader.Type, RetreatShift) == otNone;
     if (!standsExposed || GetGameDifficulty() <= EasyDifficulty || plan.SpecificDestination ||
         !MovesByItself(*leader.Type))
         return;
     const float inner = CurrentMap->BOARD_TOLERANCE, width = inner + CurrentMap->MIN_POSITIONING_DISTANCE;
-    OrderAutomaticMove(leader, PlaceInRing(leader.Position, inner, width, *leader.Type, -1, RegionIndexOf(leader)), 0);
+    OrderAutomaticMove(leader, PlaceInRing(leader.Position, inner, width, *leader.Type, -1, RegionIndexOf(leader)),
+                       false);
 }
 
 void UpdateMemberModes(AIPlan& plan, const RegionFlags& fronts) {
     for (Unit* member : plan.Members) {
         if (!member->Type->SituationShifts || !IsOperational(*member) || member->AISuspended) continue;
         if (ExpectsFight(*member, fronts)) {
-            if (GetStateSwitchOrder(*member->Type, AttackShift) == ToLowStateOrder)
-                OrderStateSwitch(*member, ToLowStateOrder);
+            if (GetStateSwitchOrder(*member->Type, AttackShift) == otStateDown) OrderStateSwitch(*member, otStateDown);
         } else if (IsTravelling(*member)) {
             OrderStateSwitch(*member, GetStateSwitchOrder(*member->Type, FastMoveShift));
         }

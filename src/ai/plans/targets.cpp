@@ -179,7 +179,7 @@ void NoteAttackOrders(AIPlan& plan, Unit& attacker) {
         if (order.kind != otAttack || !order.target) continue;
         if (std::ranges::find(plan.AttackTargets, order.target, &AITargetEntry::target) != plan.AttackTargets.end())
             continue;
-        const bool nuclear = (order.opt & OrderJoinsAttacks) && !IsNoNukesTimerRunning();
+        const bool nuclear = order.opt.joinsAttacks && !IsNoNukesTimerRunning();
         plan.AttackTargets.insert(plan.AttackTargets.begin(),
                                   {.target = order.target,
                                    .attacker = &attacker,

@@ -152,13 +152,13 @@ void OrderFollow(Unit& unit, Unit& leader, const GlobePoint& point) {
     GiveOrder(unit, InitUnitOrder(otFollow, point, &leader), true);
 }
 
-void OrderStateSwitch(Unit& unit, int kind) {
-    if (kind == NoStateSwitch || HasOrderOfKind(unit, kind)) return;
+void OrderStateSwitch(Unit& unit, OrderKind kind) {
+    if (kind == otNone || HasOrderOfKind(unit, kind)) return;
     UnitOrder order = InitUnitOrder(kind, unit.Position);
     order.compl_ = GetStateSwitchTime(*unit.Type, kind);
     GiveOrder(unit, order, true);
 }
 
-void DropOrdersOfKind(Unit& unit, int kind) {
+void DropOrdersOfKind(Unit& unit, OrderKind kind) {
     if (HasOrderOfKind(unit, kind)) RequestOrderRemoval(unit, kind);
 }

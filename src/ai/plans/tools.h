@@ -71,5 +71,5 @@ GlobePoint PlaceInOccupationRangeOfRegion(const UnitType& type, const GlobePoint
 // ---- Orders, all as requests ----
 void OrderMove(Unit& unit, const GlobePoint& point);
 void OrderFollow(Unit& unit, Unit& leader, const GlobePoint& point);
-void OrderStateSwitch(Unit& unit, int kind);  // unless there is none, or it has the order
-void DropOrdersOfKind(Unit& unit, int kind);
+void OrderStateSwitch(Unit& unit, OrderKind kind);  // unless there is none, or it has the order
+void DropOrdersOfKind(Unit& unit, OrderKind kind);

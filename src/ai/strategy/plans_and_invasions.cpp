@@ -96,7 +96,7 @@ void FreeStrandedLeader(AIPlan& plan) {
         if (HasOrderOfKind(carrier, otLaunchAircraft)) CancelOrders(carrier, true);
     } else if (!IsOperational(*leader) && UnitCanEnterTerritoryHere(carrier, *leader->Type)) {
         UnitOrder order = InitTargetOrder(carrier.Position, load, nullptr);
-        order.opt = load == leader ? 0 : OrderNestedLaunch;
+        order.opt.nested = load != leader;
         order.automatic = true;
         GiveOrder(carrier, order, true);
     }

@@ -170,7 +170,7 @@ bool WaitsForLiftElsewhere(const AIPlan& plan, const GlobePoint& destination) {
 
 const UnitOrder* FindUnloadOrder(const Unit& host, const Unit& cargo) {
     auto order = std::ranges::find_if(host.CurrentOrder, [&](const UnitOrder& other) {
-        return other.kind == otLaunchAircraft && other.subject == &cargo && (other.opt & OrderNestedLaunch);
+        return other.kind == otLaunchAircraft && other.subject == &cargo && other.opt.nested;
     });
     return order == host.CurrentOrder.end() ? nullptr : &*order;
 }

@@ -125,20 +125,20 @@ const LandingPair& ChooseBeach(const Unit& ship, const Unit& cargo, const Landin
     return asPlanned < fromHere ? planned : *nearest;
 }
 
-UnitOrder MakeDelivery(const GlobePoint& point, Unit& subject, uint8_t options) {
+UnitOrder MakeDelivery(const GlobePoint& point, Unit& subject, OrderOptions options) {
     UnitOrder order = InitTargetOrder(point, &subject, nullptr);
     order.opt = options;
     return order;
 }
 
 void IssueLandingOrders(Unit& ship, Unit& cargo, const TransportOrder& order) {
-    OrderList orders{MakeDelivery(order.Destination, cargo, OrderNestedLaunch)};
+    OrderList orders{MakeDelivery(order.Destination, cargo, {.nested = true})};
     const LandingPair* planned = GetLandingPairById(*CurrentMap, order.Land);
     if (planned && !IsWithinBoardingRange(ship, cargo, order.Destination)) {
         const LandingPair& beach = ChooseBeach(ship, cargo, *planned, order.Destination);
-        orders.front().opt |= OrderLaunchWaypoint;
-        orders.push_front(MakeDelivery(ToGlobePoint(beach.land), cargo, OrderLaunchWaypoint));
-        orders.push_front(MakeDelivery(ToGlobePoint(beach.water), cargo, OrderUnitTravels));
+        orders.front().opt.landingPoint = true;
+        orders.push_front(MakeDelivery(ToGlobePoint(beach.land), cargo, {.landingPoint = true}));
+        orders.push_front(MakeDelivery(ToGlobePoint(beach.water), cargo, {.leadsLanding = true}));
     }
     GiveOrder(ship, orders, true);
 }
@@ -179,7 +179,7 @@ void StepUnloading(TransportOrder& order) {
                 return;
             }
             if (byAir)
-                GiveOrder(*carrier, MakeDelivery(order.IntermediatePoint, *subject, OrderNestedLaunch), true);
+                GiveOrder(*carrier, MakeDelivery(order.IntermediatePoint, *subject, {.nested = true}), true);
             else
                 IssueLandingOrders(*carrier, *subject, order);
         }

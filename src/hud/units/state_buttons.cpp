@@ -16,14 +16,14 @@
 
 // Commands of the panel that act on everything selected.
 
-static void OrderStateChange(Unit& unit, int kind) {
+static void OrderStateChange(Unit& unit, OrderKind kind) {
     UnitOrder order = InitUnitOrder(kind, unit.Position);
-    if (IsCtrlDown()) order.opt |= OrderQueued;
+    if (IsCtrlDown()) order.opt.queued = true;
     GiveOrder(unit, order, true);
     ShowUnitResponse(unit, kind == otStateUp ? StateUpResponse : StateDownResponse, true);
 }
 
-static void PressStateButton(int kind) {
+static void PressStateButton(OrderKind kind) {
     Unit* selected = GetSelectedUnit();
     if (!selected) return;
     OrderStateChange(*selected, kind);

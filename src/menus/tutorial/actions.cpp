@@ -103,8 +103,8 @@ void AddUnit(Parameters parameters) {
 void ForceAttack(Unit* attacker, Unit* target) {
     if (!attacker || !target) return;
     GiveOrder(*attacker, InitUnitOrder(otAttack, target->Position, target), true);
-    const int kind = GetStateSwitchOrder(*attacker->Type, AttackShift);
-    if (kind == NoStateSwitch || HasOrderOfKind(*attacker, kind)) return;
+    const OrderKind kind = GetStateSwitchOrder(*attacker->Type, AttackShift);
+    if (kind == otNone || HasOrderOfKind(*attacker, kind)) return;
     UnitOrder change = InitUnitOrder(kind, attacker->Position);
     change.compl_ = GetStateSwitchTime(*attacker->Type, kind);
     GiveOrder(*attacker, change, true);

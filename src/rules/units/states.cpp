@@ -28,42 +28,40 @@ static UnitType* FindState(const UnitType& type, Condition&& condition) {
 
 static bool CanMove(const UnitType& type) { return type.Speed > 0 && type.UnitClass != SatelliteClass; }
 
-float GetStateSwitchTime(const UnitType& type, int order) {
-    if (order == ToHighStateOrder) return type.TimeToHighState;
-    return order == ToLowStateOrder ? type.TimeToLowState : 0;
+float GetStateSwitchTime(const UnitType& type, OrderKind change) {
+    if (change == otStateUp) return type.TimeToHighState;
+    return change == otStateDown ? type.TimeToLowState : 0;
 }
 
-int GetStateSwitchOrder(const UnitType& type, int shift) {
+OrderKind GetStateSwitchOrder(const UnitType& type, int shift) {
     switch (GetShift(type, shift)) {
         case ShiftToLow:
-            return ToLowStateOrder;
+            return otStateDown;
         case ShiftToHigh:
-            return ToHighStateOrder;
+            return otStateUp;
         default:
-            return NoStateSwitch;
+            return otNone;
     }
 }
 
-int GetAutoOnRestOrder(const UnitType& type) { return GetStateSwitchOrder(type, AutoOnRestShift); }
+OrderKind GetAutoOnRestOrder(const UnitType& type) { return GetStateSwitchOrder(type, AutoOnRestShift); }
 
-int GetAutoOnMoveOrder(const UnitType& type) {
-    return CanMove(type) ? int(NoStateSwitch) : GetStateSwitchOrder(type, AutoOnMoveShift);
+OrderKind GetAutoOnMoveOrder(const UnitType& type) {
+    return CanMove(type) ? otNone : GetStateSwitchOrder(type, AutoOnMoveShift);
 }
 
-int GetStateSwitchOrderTo(const UnitType& type, const UnitType& other) {
-    if (&type == &other) return NoStateSwitch;
+OrderKind GetStateSwitchOrderTo(const UnitType& type, const UnitType& other) {
+    if (&type == &other) return otNone;
     auto isOther = [&](const UnitType& state) { return &state == &other; };
-    if (FindOnChain(type, &UnitType::HighState, isOther)) return ToHighStateOrder;
-    return FindOnChain(type, &UnitType::LowState, isOther) ? ToLowStateOrder : NoStateSwitch;
+    if (FindOnChain(type, &UnitType::HighState, isOther)) return otStateUp;
+    return FindOnChain(type, &UnitType::LowState, isOther) ? otStateDown : otNone;
 }
 
 UnitType* ResolveStateForSituation(UnitType& type, int shift) {
     UnitType* state = &type;
     for (;;) {
-        int order = GetStateSwitchOrder(*state, shift);
-        UnitType* next = order == ToLowStateOrder    ? state->LowState
-                         : order == ToHighStateOrder ? state->HighState
-                                                     : nullptr;
+        const OrderKind order = GetStateSwitchOrder(*state, shift);
+        UnitType* next = order == otStateDown ? state->LowState : order == otStateUp ? state->HighState : nullptr;
         if (!next) return state;
         state = next;
     }
@@ -87,9 +85,7 @@ float GetMovementSpeed(UnitType& type, int player) {
     return speed;
 }
 
-bool IsMobile(const UnitType& type) {
-    return CanMove(type) || GetStateSwitchOrder(type, AutoOnMoveShift) != NoStateSwitch;
-}
+bool IsMobile(const UnitType& type) { return CanMove(type) || GetStateSwitchOrder(type, AutoOnMoveShift) != otNone; }
 
 static bool IsShip(const UnitType& type) { return IsShipClass(type.UnitClass); }
 
@@ -206,8 +202,8 @@ void CheckUnitTypeCycles() {
                 [](const UnitType& type, auto&& visit) { visit(type.ChangeTypeOnTechTarget); });
     for (int shift = RetreatShift; shift <= AutoOnRestShift; shift += 2)
         CheckCycles("Situation shifts of unit types", [shift](const UnitType& type, auto&& visit) {
-            int order = GetStateSwitchOrder(type, shift);
-            visit(order == ToLowStateOrder ? type.LowState : order == ToHighStateOrder ? type.HighState : nullptr);
+            const OrderKind order = GetStateSwitchOrder(type, shift);
+            visit(order == otStateDown ? type.LowState : order == otStateUp ? type.HighState : nullptr);
         });
     CheckCycles("Hosted types of unit types", [](const UnitType& type, auto&& visit) {
         for (const UnitTypeCountList& list : type.HostingLists)

@@ -1,17 +1,16 @@
 #pragma once
 
 #include "rules/units/unit_type.h"
+#include "state/units/order.h"
 
 struct Unit;
 
-// Orders that change a unit's form.
-enum StateSwitchOrder { ToHighStateOrder = 4, ToLowStateOrder = 5, NoStateSwitch = 14 };
-
-float GetStateSwitchTime(const UnitType& type, int order);
-int GetStateSwitchOrder(const UnitType& type, int shift);  // a SituationShift
-int GetAutoOnRestOrder(const UnitType& type);
-int GetAutoOnMoveOrder(const UnitType& type);
-int GetStateSwitchOrderTo(const UnitType& type, const UnitType& other);
+// Orders that change a unit's form: otStateUp, otStateDown, or otNone when none is needed.
+float GetStateSwitchTime(const UnitType& type, OrderKind change);
+OrderKind GetStateSwitchOrder(const UnitType& type, int shift);  // a SituationShift
+OrderKind GetAutoOnRestOrder(const UnitType& type);
+OrderKind GetAutoOnMoveOrder(const UnitType& type);
+OrderKind GetStateSwitchOrderTo(const UnitType& type, const UnitType& other);
 // The form that a unit ends in, through several if need be.
 UnitType* ResolveStateForSituation(UnitType& type, int shift);
 UnitType* GetBaseStateType(UnitType& type);          // what a special state is a form of

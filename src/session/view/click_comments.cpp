@@ -98,7 +98,7 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
 const UnitOrder* FindGivenOrder(const Orders& given, const Unit& unit) {
     const Unit* leader = GetLeaderToFollow(unit);
     const auto found = std::ranges::find_if(given, [&](const OrderPreview& order) {
-        const int kind = order.orders.back().kind;
+        const OrderKind kind = order.orders.back().kind;
         return (order.unit == &unit || order.unit == leader) && (kind == otGoto || kind == otAttack || kind == otBoard);
     });
     return found == given.end() ? nullptr : &found->orders.back();
@@ -139,7 +139,7 @@ void TellOfWay(const Unit& unit, const UnitOrder& move) {
 void TellOfReturnToLeader(const Orders& given) {
     constexpr int BackToLeaderText = 3695;
     for (const OrderPreview& order : given) {
-        const int kind = order.orders.back().kind;
+        const OrderKind kind = order.orders.back().kind;
         const Unit* leader = kind == otGoto || kind == otAttack ? GetLeaderToFollow(*order.unit) : nullptr;
         if (leader && !leader->Selected && IsUnitOwnedByLocalPlayer(*leader))
             return Comment(BackToLeaderText, GetDisplayName(*leader));

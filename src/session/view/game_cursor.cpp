@@ -151,7 +151,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
-    if (carriesTroops && !(order.opt & OrderNestedLaunch)) CursorTooltip.line3 = GetUIString(LandTroopsText);
+    if (carriesTroops && !order.opt.nested) CursorTooltip.line3 = GetUIString(LandTroopsText);
     if (!attacks) return target && target != &host && CanHostUnit(*target, subject) ? CursorReturn : CursorLaunch;
 
     if (IsFlyingClass(subject.Type->UnitClass) && IsCtrlDown())
@@ -208,10 +208,16 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             CursorTooltip.line3 = GetUIString(RelocationText);
             return CursorDisassemble;
         case otBoard:
-            ShowTime(ArrivalText, order.opt & OrderUnitTravels
-                                      ? EstimateRendezvousTicks(*order.target, unit, preview.route)
-                                      : EstimateRendezvousTicks(unit, *order.target, preview.route));
+            ShowTime(ArrivalText, order.opt.unitTravels ? EstimateRendezvousTicks(*order.target, unit, preview.route)
+                                                        : EstimateRendezvousTicks(unit, *order.target, preview.route));
             return CursorReturn;
+        case otTraverse:
+        case otLaunchAircraftModDestination:
+        case otWait:
+        case otChangeAttackState:
+        case otSelfDestruct:
+        case otNone:
+            break;
     }
     return CursorStandard;
 }

@@ -76,7 +76,7 @@ OrderList ListWaypoints(const Unit& unit) {
     OrderList way;
     for (const UnitOrder& order : GetLatestOrders(unit))
         if (order.kind == otGoto && !order.automatic) way.push_back(order);
-    if (!way.empty()) way.front().opt &= ~OrderQueued;
+    if (!way.empty()) way.front().opt.queued = false;
     return way;
 }
 
@@ -197,7 +197,7 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
 std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
     const UnitOrder& launch = orders.back();
     const bool launches = launch.kind == otLaunchAircraft && launch.subject;
-    return launches && !(orders.front().opt & OrderUnitTravels) ? ExplainNoLaunch(host, launch, route) : "";
+    return launches && !orders.front().opt.leadsLanding ? ExplainNoLaunch(host, launch, route) : "";
 }
 
 // The answer shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
@@ -220,8 +220,9 @@ void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
         if (refusal.empty()) refusal = reason;
     }
     if (orders.empty() || !reason.empty()) return;
-    const int kind = orders.front().kind;
-    if (IsShiftDown() && !(orders.front().opt & OrderUnitTravels)) orders.front().opt |= OrderQueued;
+    const OrderKind kind = orders.front().kind;
+    OrderOptions& opt = orders.front().opt;
+    if (IsShiftDown() && !opt.toBase && !opt.leadsLanding && !opt.unitTravels) opt.queued = true;
     GiveOrderToUnitOrHost(unit, orders, true);
     AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, given.empty() ? nullptr : &unit);
     PlaySoundEffect(MoveOrderSound, true);
@@ -271,17 +272,17 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
 std::optional<GlobePoint> QueueMove(const Unit& unit, UnitOrder& order) {
     const bool moves = order.kind == otGoto || order.kind == otDisassemble;
     if (!IsShiftDown() || !(moves || order.kind == otLaunchAircraft)) return std::nullopt;
-    if (order.target || order.opt & (OrderUnitTravels | OrderWayBlocked)) return std::nullopt;
-    order.opt |= OrderQueued;
+    if (order.target || order.opt.wayBlocked || order.opt.leadsLanding || order.opt.nested) return std::nullopt;
+    order.opt.queued = true;
     const UnitOrder* waypoint = moves && HasPendingMove(unit) ? FindNearbyWaypoint(unit, order.point) : nullptr;
     return waypoint ? std::optional(waypoint->point) : std::nullopt;
 }
 
-void StartPatrol(Unit& unit, const GlobePoint& start, int kind) {
+void StartPatrol(Unit& unit, const GlobePoint& start, OrderKind kind) {
     RequestPatrolPoints(unit, &start);
     CancelOrders(unit, true);
     UnitOrder order = kind == otGoto ? InitMoveOrder(start) : MakeRedeployOrder(unit, unit.Position, {start});
-    order.opt |= OrderKeepsPatrol;
+    order.opt.keepsPatrol = true;
     GiveOrder(unit, order, true);
 }
 
@@ -290,7 +291,8 @@ void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
     const bool atPlace = !order.target || order.target->City;
     if (!atPlace && !IsCtrlDown()) return;
     if (IsFlyingClass(unit.Type->UnitClass) && !IsCtrlDown() && !IsShiftDown()) return;
-    order.opt |= atPlace ? OrderJoinsAttacks | OrderExact : OrderJoinsAttacks;
+    order.opt.joinsAttacks = true;
+    order.opt.once = atPlace;
 }
 
 void SelectFollowers(Unit& unit, Unit* followed) {
@@ -308,7 +310,7 @@ void CountLaunchUsage(const UnitOrder& order) {
     for (int i = 0; i < LaunchButtonCount; i++)
         if (IsHotkeyHeld(FirstLaunchHotkey + i)) CountUsage(UsageCounter(int(UsageCounter::Launch1) + i));
     CountUsage(UsageCounter::LeftClickToLaunch);
-    if (order.target && order.opt & OrderExact && order.subject && IsFlyingClass(order.subject->Type->UnitClass))
+    if (order.target && order.opt.keepsStriking && order.subject && IsFlyingClass(order.subject->Type->UnitClass))
         CountUsage(UsageCounter::CtrlForContinousAttack);
 }
 
@@ -330,6 +332,8 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
             return CountUsage(UsageCounter::LeftClickToFollow);
         case otLaunchAircraft:
             return CountLaunchUsage(order);
+        default:
+            return;
     }
 }
 

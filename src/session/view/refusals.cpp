@@ -7,6 +7,7 @@
 #include "core/text/tick_text.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -182,7 +183,7 @@ std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
 
 std::string ExplainClosedLand(const OrderList& launch) {
     for (const UnitOrder& step : launch) {
-        const bool isOnLand = step.subject && !(step.opt & OrderUnitTravels);
+        const bool isOnLand = step.subject && !step.opt.leadsLanding;
         if (const std::string closed = isOnLand ? ExplainClosedLand(*step.subject, step.point) : ""; !closed.empty())
             return closed;
     }
@@ -252,7 +253,7 @@ std::string ExplainWait(const Unit& unit) {
     const UnitOrder& order = unit.CurrentOrder.front();
     if (IsUnderway(unit)) {
         const bool notesIt = order.kind == otGoto || order.kind == otPatrolPoint;
-        return (notesIt ? order.opt & OrderWayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
+        return (notesIt ? order.opt.wayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
     }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
@@ -271,7 +272,8 @@ std::string ExplainWait(const Unit& unit) {
     if (isInRange && !FindStrikeCapableType(unit, target, order.point, {.checkMinRange = true}))
         return About(TooCloseText, unit);
     auto mayStart = [&](const HostedEntry& guest) {
-        return FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
+        return IsAvailableToPlayer(*guest.unit->Type, unit.Owner) &&
+               FindStrikeCapableType(*guest.unit, target, order.point, {.includeHosted = false});
     };
     if (CanFireLoadedWeaponAt(unit, target)) return "";
     if (!unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, mayStart))

@@ -12,8 +12,8 @@
 
 struct Unit;
 
-// The numbers are stored and sent; scripts name the kinds by these names.
-enum OrderKind : int32_t {
+// The numbers are stored and sent; scripts name the kinds by these names. docs/architecture.md tells how to add one.
+enum OrderKind : int16_t {
     otGoto = 0,
     otAttack = 1,
     otFollow = 2,
@@ -28,38 +28,52 @@ enum OrderKind : int32_t {
     otBoard = 11,
     otChangeAttackState = 12,
     otSelfDestruct = 13,
-    otNone = 14,  // what look-ups of a needed state switch give when none is needed
+    otNone,  // their number, and what look-ups of a needed change of form give when none is needed
 };
 
-// Bits of UnitOrder::opt. Some mean several things, by the kind of the order.
-enum OrderOption : uint8_t {
-    // The unit is not expected back at its host: lack of range is no reason to give the order up. A goto or an attack
-    // with it counts as already heading home.
-    OrderBeyondReturnRange = 0x01,
-    // Joins the list instead of replacing it. otLaunchAircraftModDestination: the waypoint still waits for its launch.
-    OrderQueued = 0x02,
-    // The unit itself goes to the other party. otChangeAttackState: the first of the two settings.
-    // otSelfDestruct: disband into the reserve.
-    OrderUnitTravels = 0x04,
-    // otAttack: joins the leading attack orders. otGoto, otPatrolPoint: the way is blocked.
-    // otLaunchAircraft: the subject in turn launches a unit that it carries.
-    OrderJoinsAttacks = 0x08,
-    OrderWayBlocked = 0x08,
-    OrderNestedLaunch = 0x08,
-    // otGoto, otDisassemble: keep the patrol points. otAttack: always replace earlier attacks.
-    // otLaunchAircraft: a waypoint of a launch route. otBoard: the other unit comes to this one.
-    OrderKeepsPatrol = 0x10,
-    OrderReplacesAttacks = 0x10,
-    OrderLaunchWaypoint = 0x10,
-    OrderOtherTravels = 0x10,
-    // otAttack: a costly missile fired for this order is queued for construction again.
-    OrderRebuildsMissile = 0x20,
-    // Brings two units together. otAttack: consider the retreat switch even when further orders follow.
-    OrderMeeting = 0x40,
-    OrderRetreatsAfter = 0x40,
-    // otGoto: goes in front of the whole list and lasts until the unit stands exactly on its point.
-    // otAttack: finished once the unit has fired. otLaunchAircraft: a precise strike.
-    OrderExact = 0x80,
+// What else an order says, each with the kinds that it belongs to. In files and messages it is one byte, which
+// src/units/orders/forms.cpp packs.
+struct OrderOptions {
+    // Any kind: the unit is not expected back at its host. Lack of range is no reason to give the order up, and a goto
+    // or an attack counts as already heading home.
+    bool beyondReturnRange : 1 = false;
+    bool queued : 1 = false;  // any kind: joins the list instead of replacing it
+
+    // otGoto, otPatrolPoint
+    bool toBase : 1 = false;  // leads to the unit's host, to one that takes it in, or to supplies
+    bool wayBlocked : 1 = false;
+    // otGoto, otDisassemble
+    bool keepsPatrol : 1 = false;  // the patrol points stay
+    // otGoto
+    bool exactly : 1 = false;  // goes in front of the whole list and lasts until the unit stands exactly on its point
+
+    // otAttack
+    bool joinsAttacks : 1 = false;     // those that lead the list
+    bool replacesAttacks : 1 = false;  // always, whatever the weapons
+    bool once : 1 = false;             // finished once the unit has fired
+    bool retreatsAfter : 1 = false;    // the unit may change its form for it even when further orders follow
+    // otAttack, otLaunchAircraft
+    bool rebuildsMissile : 1 = false;  // a costly missile fired for it is queued for construction again
+
+    // otLaunchAircraft
+    bool leadsLanding : 1 = false;   // the carrier goes to the water off a beach; two landing points follow
+    bool landingPoint : 1 = false;   // the beach, or the guest's goal behind it
+    bool nested : 1 = false;         // the subject in turn launches a unit that it carries
+    bool keepsStriking : 1 = false;  // the next aircraft follows each that has left
+    // otLaunchAircraftModDestination
+    bool awaitsLaunch : 1 = false;
+    // otLaunchAircraft, otBoard
+    bool meeting : 1 = false;  // brings two units together
+    // otBoard
+    bool unitTravels : 1 = false;   // to the other one
+    bool otherTravels : 1 = false;  // to this one
+
+    // otChangeAttackState
+    bool standsDown : 1 = false;  // else it gets ready
+    // otSelfDestruct
+    bool disbands : 1 = false;  // into the reserve
+
+    bool operator==(const OrderOptions&) const = default;
 };
 
 // How an order has ended, which its owner is told.
@@ -82,12 +96,12 @@ enum OrdersEnd : uint8_t {
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What
 // each tick asks of every order stands in front.
 struct UnitOrder {
-    int32_t kind = otGoto;
-    GlobePoint point;
-    uint8_t opt = 0;         // OrderOption bits
+    OrderKind kind = otGoto;
     bool automatic = false;  // "auto": given by the unit's own reactions
     bool wp = false;         // given by the war planner
-    bool fresh = false;      // made or copied into a list since the unit's last step
+    GlobePoint point;
+    OrderOptions opt;
+    bool fresh = false;  // made or copied into a list since the unit's last step
     Unit* target = nullptr;
     Unit* subject = nullptr;
     // Name the two units while a world is being read, until the references are resolved.
@@ -103,6 +117,7 @@ struct UnitOrder {
     // writes one goes on with what the readers get.
     mutable int64_t TimeToRecalc = 0;
 };
+static_assert(sizeof(UnitOrder) <= 80, "there are tens of thousands of them");
 
 // Orders keep their addresses while others come and go. The first one is carried out. What kinds may be in the list,
 // and whether one may be fresh or name a unit, is known without a walk over it, which in a war of thousands finds few
@@ -123,7 +138,7 @@ class OrderList : private PooledList<UnitOrder> {
     }
 
     // Those that have left may still count, until the list is empty.
-    bool MayHold(int kind) const { return !empty() && m_content.kinds >> kind & 1; }
+    bool MayHold(OrderKind kind) const { return !empty() && m_content.kinds >> kind & 1; }
     bool MayNameUnits() const { return !empty() && m_content.mayNameUnits; }
     // True when each order is of one of these kinds.
     bool HoldsOnly(const std::array<bool, otNone>& kinds) const {

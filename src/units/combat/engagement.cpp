@@ -188,8 +188,7 @@ class Engagement {
             if (!node.unit || !IsOperational(*node.unit)) continue;
             const size_t before = attacked.size();
             for (const UnitOrder& order : node.unit->CurrentOrder)
-                if (order.kind == otAttack && order.target && !(order.opt & OrderQueued))
-                    attacked.push_back(order.target);
+                if (order.kind == otAttack && order.target && !order.opt.queued) attacked.push_back(order.target);
             if (attacked.size() == before && CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
                 aircraft.push_back(node.unit);
         }
@@ -216,14 +215,16 @@ class Engagement {
     static bool IsHeadingHome(const Unit& aircraft) {
         if (aircraft.CurrentOrder.empty()) return false;
         const UnitOrder& order = aircraft.CurrentOrder.front();
-        return order.kind == otGoto && order.target && order.target == aircraft.Host &&
-               (order.opt & OrderBeyondReturnRange);
+        return order.kind == otGoto && order.target && order.target == aircraft.Host && order.opt.beyondReturnRange;
     }
 
     // Of those that have something to shoot at it, get there and come back.
     static Unit* ChooseInterceptor(const Unit& target, std::vector<Unit*> aircraft) {
         constexpr RangeQuestion conventional{.loadedOnly = true, .nuclear = false, .chemicalOrBiological = false};
-        std::erase_if(aircraft, [&](const Unit* one) { return EvaluateWeaponRange(*one, &target, conventional) < 0; });
+        std::erase_if(aircraft, [&](const Unit* one) {
+            return EvaluateWeaponRange(*one, &target, conventional) < 0 ||
+                   AreWeaponsBanned(*one, one->Missiles, &target);
+        });
         return ChooseBestAttacker(&target, aircraft, true, true);
     }
 
@@ -503,7 +504,7 @@ static bool StaysAsItIs(const Unit& unit) {
     const UnitType& type = *unit.Type;
     const bool mayChange = type.LowState || type.HighState || GetDisassembleTime(type, unit.Owner) > 0;
     return !mayChange || std::ranges::none_of(std::array{otStateUp, otStateDown, otDisassemble},
-                                              [&](int kind) { return HasOrderOfKind(unit, kind); });
+                                              [&](OrderKind kind) { return HasOrderOfKind(unit, kind); });
 }
 
 void CountAsTarget(Unit& target) {

@@ -137,7 +137,7 @@ class Salvo {
             Shot shot(m_unit, index, m_order.point, m_target, m_city);
             if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
             if (shot.Fire(m_distance, false) && InHeadWorld()) {
-                if (m_order.opt & OrderRebuildsMissile) OrderAnother(type);
+                if (m_order.opt.rebuildsMissile) OrderAnother(type);
                 TellAlliedLandlord();
             }
             fired = true;
@@ -316,7 +316,7 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidat
     release.target = order.target;
     release.autoOrders = order.automatic;
     release.attackFirst = !order.automatic;
-    release.strikeOption = order.opt & OrderRebuildsMissile;
+    release.rebuildsMissile = order.opt.rebuildsMissile;
     return ReleaseHosted(unit, *best, release);
 }
 

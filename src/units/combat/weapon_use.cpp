@@ -30,14 +30,14 @@ bool MustStandToFire(const Unit& unit) {
 }
 
 bool IsArmedInAttackForm(const Unit& unit, const Unit* target) {
-    if (GetStateSwitchOrder(*unit.Type, AttackShift) == NoStateSwitch) return false;
+    if (GetStateSwitchOrder(*unit.Type, AttackShift) == otNone) return false;
     const AssumeAttackState form(unit);
     return EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0;
 }
 
 float GetTimeToAttackForm(const Unit& unit, const Unit* target) {
-    const int change = GetStateSwitchOrder(*unit.Type, AttackShift);
-    if (change == NoStateSwitch) return 0;
+    const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);
+    if (change == otNone) return 0;
     if (!MustStandToFire(unit) &&
         (EvaluateWeaponRange(unit, target, ReadyWeapons) >= 0 || !IsArmedInAttackForm(unit, target)))
         return 0;

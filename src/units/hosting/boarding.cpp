@@ -156,7 +156,7 @@ void RecallLaunchedHosted(Unit& host) {
         Unit& guest = *launched.unit;
         CancelOrders(guest, true);
         UnitOrder home = InitUnitOrder(otGoto, host.Position, &host);
-        home.opt = OrderBeyondReturnRange;
+        home.opt.beyondReturnRange = true;
         GiveOrder(guest, home, true);
         if (!guest.PatrolPoints.empty() && IsOnPatrolRoute(guest)) RequestPatrolPoints(guest, nullptr);
         Happened.unitResponded(guest, StopResponse);

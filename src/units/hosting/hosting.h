@@ -65,7 +65,7 @@ struct Release {
     bool autoOrders = false;
     bool attackFirst = false;
     const OrderList* orders = nullptr;  // after the first move
-    bool strikeOption = false;
+    bool rebuildsMissile = false;
     bool deployAtPoint = false;
     bool rendezvous = false;
 };

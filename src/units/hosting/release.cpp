@@ -109,7 +109,7 @@ void OrderRendezvous(Unit& guest, const GlobePoint& point, Unit* target) {
     };
     if (target && CanHostUnit(guest, *target, true) && !mustLand(guest) && !mustLand(*target)) {
         UnitOrder board = InitUnitOrder(otBoard, point, target);
-        board.opt = OrderUnitTravels | OrderMeeting;
+        board.opt.unitTravels = board.opt.meeting = true;
         guest.CurrentOrder.push_front(board);
     } else if (Unit* passenger = GetPreferredHosted(guest)) {
         guest.CurrentOrder.push_front(InitTargetOrder(point, passenger, nullptr));
@@ -146,7 +146,7 @@ void OrderPatrol(const Unit& host, Unit& guest, const GlobePoint& point) {
 void GiveFirstOrders(Unit& host, Unit& guest, const GlobePoint& point, const Release& release) {
     if (IsToAttack(host, guest, release)) {
         UnitOrder attack = InitUnitOrder(otAttack, point, release.target);
-        if (release.strikeOption) attack.opt = OrderRebuildsMissile;
+        attack.opt.rebuildsMissile = release.rebuildsMissile;
         guest.CurrentOrder.push_front(attack);
         return;
     }
@@ -213,7 +213,7 @@ bool ReleaseHosted(Unit& host, Unit& guest, const Release& release) {
     const GlobePoint point = release.point ? *release.point : host.Position;
     GiveFirstOrders(host, guest, point, release);
     if (!guest.CurrentOrder.empty() && DistanceKmToLocation(host, point) > GetCombatRadius(guest))
-        guest.CurrentOrder.front().opt |= OrderBeyondReturnRange;
+        guest.CurrentOrder.front().opt.beyondReturnRange = true;
     if (release.waitTime > 0) OrderWait(guest, release);
     if (release.autoOrders)
         for (UnitOrder& order : guest.CurrentOrder) order.automatic = true;

@@ -69,7 +69,7 @@ void SendToServicePoint(Unit& unit, uint8_t waitsFor) {
     if (!FindNearestNavalBase(unit, ships, base)) return;
     if (!(unit.State & (WaitsForGuests | WaitsForMissiles))) {
         UnitOrder order = InitMoveOrderAtMapCoords(base.x, base.y);
-        order.opt = OrderUnitTravels;
+        order.opt.toBase = true;
         GiveOrder(unit, order, true);
     }
     SetWaiting(unit, waitsFor);

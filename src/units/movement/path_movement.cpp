@@ -24,8 +24,6 @@
 
 namespace {
 
-constexpr uint8_t ReturnsToHost = OrderUnitTravels;
-
 Vec3 CourseOf(const RouteStep& step) { return NormalizeVec3(step.arc.normal); }
 
 void Stop(Unit& unit) { unit.Route->ResetToPoint(unit.Position); }
@@ -57,8 +55,7 @@ void StepOnSurface(Unit& unit, float speed, float dt) {
 // Aircraft can't turn onto a point beside them: they fly on until they can.
 bool MayAimAt(const Unit& aircraft, const GreatCircleArc& arc) {
     const UnitOrder* order = aircraft.CurrentOrder.empty() ? nullptr : &aircraft.CurrentOrder.front();
-    bool lands = aircraft.Host && order && (order->kind == otGoto || order->kind == otPatrolPoint) &&
-                 (order->opt & ReturnsToHost);
+    bool lands = aircraft.Host && order && (order->kind == otGoto || order->kind == otPatrolPoint) && order->opt.toBase;
     if (!lands) return !IsInTurnCircle(aircraft, arc.end, arc.angle);
     constexpr float quickestTurn = 15;
     float turnRate = std::min(quickestTurn, 4 * GetTurnSpeedForUnit(*aircraft.Type, aircraft));
@@ -133,8 +130,7 @@ class RouteBefore {
 void NoteBlockedWay(Unit& unit, bool blocked) {
     if (unit.CurrentOrder.empty()) return;
     UnitOrder& order = unit.CurrentOrder.front();
-    if (order.kind == otGoto || order.kind == otPatrolPoint)
-        order.opt = blocked ? order.opt | OrderWayBlocked : order.opt & ~OrderWayBlocked;
+    if (order.kind == otGoto || order.kind == otPatrolPoint) order.opt.wayBlocked = blocked;
 }
 
 // Who has died earlier in this tick still stands in the way in the other worlds.
@@ -149,9 +145,9 @@ void FollowMedium(Unit& unit) {
     const UnitMedium before = unit.Medium;
     unit.Medium = IsOnWater(unit.Position) ? OpenWater : UnderIce;
     if (!InHeadWorld()) return;
-    int change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : int(NoStateSwitch);
-    if (change != NoStateSwitch)
-        unit.NotifyFlags |= change == ToLowStateOrder ? NotifyStateDown : NotifyStateUp;
+    const OrderKind change = unit.Medium == UnderIce ? GetStateSwitchOrder(*unit.Type, UnderIceShift) : otNone;
+    if (change != otNone)
+        unit.NotifyFlags |= change == otStateDown ? NotifyStateDown : NotifyStateUp;
     else if (before != unit.Medium)
         ResetContacts(unit);
 }

@@ -15,14 +15,12 @@
 
 // Turning, climbing, and where they lead.
 
-static constexpr uint8_t BackToHost = OrderUnitTravels;
-
 static float GetTurnRate(const Unit& unit) {
     constexpr float quickestTurn = 15;
     float rate = GetTurnSpeedForUnit(*unit.Type, unit);
     if (!unit.Host || unit.CurrentOrder.empty()) return rate;
     const UnitOrder& order = unit.CurrentOrder.front();
-    bool lands = (order.kind == otGoto || order.kind == otPatrolPoint) && (order.opt & BackToHost);
+    bool lands = (order.kind == otGoto || order.kind == otPatrolPoint) && order.opt.toBase;
     return lands ? std::min(quickestTurn, 4 * rate) : rate;
 }
 
@@ -177,7 +175,7 @@ float GetDesiredElevation(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return usual;
     const UnitOrder& order = unit.CurrentOrder.front();
     const Unit* host = unit.Host && IsOperational(*unit.Host) ? unit.Host : nullptr;
-    const Unit* other = order.kind == otPatrolPoint && (order.opt & BackToHost) ? host : order.target;
+    const Unit* other = order.kind == otPatrolPoint && order.opt.toBase ? host : order.target;
     if (other && usual > other->Position.height) return GetElevationToward(unit, order, *other, usual);
     if (order.kind != otPatrolPoint || !unit.Type->CanHangInTheAir) return usual;
 

@@ -83,9 +83,9 @@ bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order) {
 
 bool RequestMoveStateSwitch(Unit& unit) {
     if (MovesByItself(*unit.Type) || !InHeadWorld()) return false;
-    int change = GetAutoOnMoveOrder(*unit.Type);
-    if (change == NoStateSwitch) return false;
-    unit.NotifyFlags |= change == ToHighStateOrder ? NotifyStateUp : NotifyStateDown;
+    const OrderKind change = GetAutoOnMoveOrder(*unit.Type);
+    if (change == otNone) return false;
+    unit.NotifyFlags |= change == otStateUp ? NotifyStateUp : NotifyStateDown;
     return true;
 }
 

@@ -67,15 +67,15 @@ class AttackStep {
         return false;
     }
     bool CannotReturn() const {
-        return !(order.opt & OrderBeyondReturnRange) && unit.Type->AutoReturn && !CanReachAndReturnWithExtra(unit, 0);
+        return !order.opt.beyondReturnRange && unit.Type->AutoReturn && !CanReachAndReturnWithExtra(unit, 0);
     }
 
     // The order waits while it does.
     void TakeAttackForm() {
         Stop();
         if (!decides) return;
-        const int change = GetStateSwitchOrder(*unit.Type, AttackShift);
-        unit.NotifyFlags |= change == ToHighStateOrder ? NotifyStateUp : NotifyStateDown;
+        const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        unit.NotifyFlags |= change == otStateUp ? NotifyStateUp : NotifyStateDown;
     }
 
     void TurnLauncher() {
@@ -216,7 +216,7 @@ class UnitAttackStep : AttackStep {
         } else if (!IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
             return false;
         }
-        if (decides && LaunchHostedForOrder(unit, order) && order.opt & OrderExact) return true;
+        if (decides && LaunchHostedForOrder(unit, order) && order.opt.once) return true;
         RequestFormToMove(weaponRange);
         return MoveOn(wanted, plan);
     }
@@ -297,7 +297,7 @@ class UnitAttackStep : AttackStep {
         if (!isImmobile) order.target = nullptr;
         const bool fired = FireAtOrderTarget(unit, order, finished, nullptr, checkPermission, wait);
         order.target = &target;
-        return fired && (finished || order.opt & OrderExact);
+        return fired && (finished || order.opt.once);
     }
 
     Unit& target;
@@ -344,7 +344,7 @@ class PlaceAttackStep : AttackStep {
         } else if (!IsUnderway(unit) && !HasAttackOnMove(*unit.Type, unit.Owner)) {
             return false;
         }
-        if (decides && LaunchHostedForOrder(unit, order) && (!city || order.opt & OrderExact)) return true;
+        if (decides && LaunchHostedForOrder(unit, order) && (!city || order.opt.once)) return true;
         RequestFormToMove(weaponRange);
         ApproachPlan plan;
         plan.stopMargin = wanted * RadiansPerKm;
@@ -418,7 +418,7 @@ class PlaceAttackStep : AttackStep {
         order.target = nullptr;
         const bool fired = FireAtOrderTarget(unit, order, finished, city, order.automatic && !order.wp, wait);
         order.target = city;
-        if (!fired || (city && !finished && !(order.opt & OrderExact))) return false;
+        if (!fired || (city && !finished && !order.opt.once)) return false;
         return finished || !city || IsComputerPlayer(unit.Owner);
     }
 

@@ -59,8 +59,9 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
     if (DistanceKmToLocation(carrier, unit.Position) > GetBoardTolerance(carrier, unit)) {
         if (bySea && !port) return false;
         UnitOrder fetch = InitUnitOrder(otBoard, bySea ? PlaceOf(port->water) : carrier.Position, &unit);
-        fetch.opt = bySea ? OrderUnitTravels : OrderMeeting | OrderOtherTravels;
-        board.opt = bySea ? OrderOtherTravels : OrderMeeting | OrderUnitTravels;
+        fetch.opt.meeting = board.opt.meeting = !bySea;
+        fetch.opt.unitTravels = board.opt.otherTravels = bySea;
+        fetch.opt.otherTravels = board.opt.unitTravels = !bySea;
         if (bySea) board.point = PlaceOf(port->land);
         give(carrier, fetch);
     }

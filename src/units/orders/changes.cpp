@@ -24,8 +24,8 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
 }
 
 UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
-    if (order.opt & OrderQueued) return &*orders.insert(orders.end(), InitOrderCopy(order));
-    if (order.kind == otLaunchAircraft && !(order.opt & OrderUnitTravels) && !MayLaunchAt(unit, order)) return nullptr;
+    if (order.opt.queued) return &*orders.insert(orders.end(), InitOrderCopy(order));
+    if (order.kind == otLaunchAircraft && !order.opt.leadsLanding && !MayLaunchAt(unit, order)) return nullptr;
     auto place = std::ranges::find_if(orders, [](const UnitOrder& other) {
         return other.kind != otLaunchAircraft && other.kind != otStateUp && other.kind != otStateDown &&
                other.kind != otDisassemble && other.kind != otBoard;
@@ -40,8 +40,8 @@ struct FormWalk {
     UnitType* type;
     int player;
 
-    UnitType* After(int kind) const { return kind == otStateUp ? type->HighState : type->LowState; }
-    bool Follow(int kind) {
+    UnitType* After(OrderKind kind) const { return kind == otStateUp ? type->HighState : type->LowState; }
+    bool Follow(OrderKind kind) {
         UnitType* next = After(kind);
         if (next) type = next;
         return next;
@@ -55,7 +55,7 @@ struct FormWalk {
             case otStateDown:
                 return Follow(order.kind);
             case otBoard:
-                return MovesByItself(*type) || !(order.opt & (OrderUnitTravels | OrderOtherTravels));
+                return MovesByItself(*type) || !(order.opt.unitTravels || order.opt.otherTravels);
             case otChangeAttackState:
                 return GetAttackDelay(*type, player) > 0;
             default:
@@ -75,7 +75,7 @@ UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const Uni
         form.Follow(order.kind);
         return &*orders.insert(place, change);
     };
-    if (order.opt & OrderQueued) {
+    if (order.opt.queued) {
         form.type = GetTypeAfterStateOrders(*unit.Type, orders);
         return insert(orders.end());
     }
@@ -84,7 +84,7 @@ UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const Uni
     while (place != orders.end()) {
         bool isSwitch = place->kind == otStateUp || place->kind == otStateDown;
         if (!isSwitch && place->kind != otChangeAttackState) break;
-        bool stays = isSwitch ? place->kind == order.kind && form.Follow(place->kind) : place->opt & OrderUnitTravels;
+        bool stays = isSwitch ? place->kind == order.kind && form.Follow(place->kind) : place->opt.standsDown;
         place = stays ? std::next(place) : orders.erase(place);
     }
     UnitOrder* inserted = insert(place);
@@ -125,7 +125,7 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
                 start = &order->point;
                 break;
             case otSelfDestruct:
-                if (!begun) order->opt = 0;
+                if (!begun) order->opt = {};
                 lasts(unit.Type->SelfDestructTime);
                 break;
             case otBoard:
@@ -134,7 +134,15 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
             case otLaunchAircraft:
                 possible = !order->subject || order->subject->Owner == unit.Owner;
                 break;
-            default:
+            case otGoto:
+            case otAttack:
+            case otFollow:
+            case otTraverse:
+            case otPatrolPoint:
+            case otLaunchAircraftModDestination:
+            case otWait:
+            case otChangeAttackState:
+            case otNone:
                 break;
         }
         order = possible ? std::next(order) : asked.erase(order);

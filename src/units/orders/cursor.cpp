@@ -39,11 +39,6 @@ const GlobePoint& GetKnownPlace(const Unit& unit, const Unit& other) {
     return other.City ? other.Position : GetSeenPosition(other, unit.Owner);
 }
 
-UnitOrder WithOptions(UnitOrder order, uint8_t options) {
-    order.opt |= options;
-    return order;
-}
-
 bool PlanRoute(Route& route, const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (!Flies(unit)) return FindPathForUnit(route, *CurrentMap, from, to, &unit, true, true);
     route.SetStraight(from, to);
@@ -88,10 +83,10 @@ struct Command {
 
         UnitOrder order = InitMoveOrder(destination);
         if (other && !IsPlane(unit) && !IsPlane(*other)) {
-            if (CanHostUnit(*other, unit)) order.opt |= OrderUnitTravels;
-            if (order.opt & OrderUnitTravels || CanHostUnit(unit, *other)) order.target = other;
+            order.opt.toBase = CanHostUnit(*other, unit);
+            if (order.opt.toBase || CanHostUnit(unit, *other)) order.target = other;
         }
-        if (IsFirstStepBlocked(destination)) order.opt |= OrderWayBlocked;
+        order.opt.wayBlocked = IsFirstStepBlocked(destination);
         return {order};
     }
 
@@ -114,7 +109,7 @@ struct Command {
         OrderList orders = Attack(place, blind ? nullptr : other);
         if (!orders.empty() && unit.Type->AutoReturn && GetFullRange(unit) > 0 &&
             (!CanReachAndReturnToHost(unit, place.vector) || HasUsableWeapon(unit, false)))
-            orders.front().opt |= OrderBeyondReturnRange;
+            orders.front().opt.beyondReturnRange = true;
         return orders;
     }
 
@@ -140,10 +135,10 @@ struct Command {
             return Refuse(lack == OrderRefusal::None ? OrderRefusal::AllAreOrdered : lack);  // asked for just now
         }
         UnitOrder order = InitTargetOrder(cursor, subject, other);
-        if (manner.append && subject->Type->HostingSlotCount > 0) order.opt |= OrderNestedLaunch;
+        order.opt.nested = manner.append && subject->Type->HostingSlotCount > 0;
         if (IsShip(unit) && IsOnLand(*subject)) return Land(order);
         route.SetStraight(unit.Position, cursor);
-        if (manner.exact && other && !IsFriendOfLocalPlayer(*other)) order.opt |= OrderExact;
+        order.opt.keepsStriking = manner.exact && other && !IsFriendOfLocalPlayer(*other);
         return {order};
     }
 
@@ -160,8 +155,8 @@ struct Command {
 
     bool IsWaypoint(const UnitOrder& order) const {
         if (!IsMobile(*unit.Type)) return order.kind == otDisassemble && !order.automatic;
-        if (order.kind == otLaunchAircraft) return order.opt & OrderUnitTravels;
-        return order.kind == otGoto && !(order.opt & OrderUnitTravels) && !order.automatic;
+        if (order.kind == otLaunchAircraft) return order.opt.leadsLanding;
+        return order.kind == otGoto && !order.opt.toBase && !order.automatic;
     }
 
     GlobePoint GetStart() const {
@@ -222,11 +217,12 @@ struct Command {
         const LandingPair* landing = LandingChoice(unit, cursor, *order.subject, route);
         if (!landing)
             return Refuse(IsWaterAt(cursor.mapX, cursor.mapY) ? OrderRefusal::NeedsLand : OrderRefusal::NoLanding);
-        auto via = [&](const LandingStructWater& place, uint8_t options) {
-            return WithOptions(InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target), options);
+        auto via = [&](const LandingStructWater& place) {
+            return InitTargetOrder(GlobePoint(place.x, place.y), order.subject, order.target);
         };
-        return {via(landing->water, OrderUnitTravels), via(landing->land, OrderLaunchWaypoint),
-                WithOptions(order, OrderLaunchWaypoint)};
+        UnitOrder water = via(landing->water), beach = via(landing->land), goal = order;
+        water.opt.leadsLanding = beach.opt.landingPoint = goal.opt.landingPoint = true;
+        return {water, beach, goal};
     }
 };
 
@@ -235,8 +231,10 @@ OrderList MeetAtShore(Unit& unit, Unit& other, Route& route, OrderRefusal& why) 
     const LandingPair* landing =
         FindRouteViaLandingNearTarget(route, *CurrentMap, ship.Position, troops.Position, ship);
     if (!landing) return Refuse(why, OrderRefusal::NoWay);
-    return {WithOptions(InitUnitOrder(otBoard, GlobePoint(landing->land.x, landing->land.y), &other),
-                        IsShip(unit) ? OrderUnitTravels : OrderOtherTravels)};
+    UnitOrder board = InitUnitOrder(otBoard, GlobePoint(landing->land.x, landing->land.y), &other);
+    board.opt.unitTravels = IsShip(unit);
+    board.opt.otherTravels = !IsShip(unit);
+    return {board};
 }
 
 float EstimateLandingTime(const Unit& host, const Unit& subject, const Route& route) {
@@ -247,11 +245,11 @@ float EstimateLandingTime(const Unit& host, const Unit& subject, const Route& ro
 
 // The partner's half of an order to board. At a shore the ship's half leads to the water there.
 std::optional<UnitOrder> MirrorMeeting(Unit& unit, UnitOrder& order) {
-    const bool travels = order.opt & OrderUnitTravels;
-    if (!travels && !(order.opt & OrderOtherTravels)) return std::nullopt;
+    const bool travels = order.opt.unitTravels;
+    if (!travels && !order.opt.otherTravels) return std::nullopt;
     UnitOrder mirror = InitUnitOrder(otBoard, order.point, &unit);
-    mirror.opt = (order.opt & OrderMeeting) | (travels ? OrderOtherTravels : OrderUnitTravels);
-    if (order.opt & OrderMeeting) return mirror;
+    mirror.opt = {.meeting = order.opt.meeting, .unitTravels = !travels, .otherTravels = travels};
+    if (order.opt.meeting) return mirror;
     const LandingPair* landing = FindLandingPairByLandPoint(*CurrentMap, order.point);
     if (!landing) return std::nullopt;
     (travels ? order : mirror).point.SetFromMapCoords(landing->water.x, landing->water.y);
@@ -323,17 +321,24 @@ OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route, OrderRefus
     Unit* ferry = FindHostFor(host, guest, nullptr);
     if (ferry && !IsPlane(*ferry) && distance < GetCombatRadius(*ferry)) {
         route.SetStraight(host.Position, guest.Position);
-        return {WithOptions(InitTargetOrder(guest.Position, ferry, &guest), OrderMeeting)};
+        UnitOrder fetch = InitTargetOrder(guest.Position, ferry, &guest);
+        fetch.opt.meeting = true;
+        return {fetch};
     }
     if ((IsShip(unit) && IsOnLand(other)) || (IsOnLand(unit) && IsShip(other)))
         return MeetAtShore(unit, other, route, reason);
+    auto meet = [&](const GlobePoint& place, OrderOptions options) {
+        UnitOrder board = InitUnitOrder(otBoard, place, &other);
+        board.opt = options;
+        return board;
+    };
     if (CanGoAndMeet(unit) && (!CanGoAndMeet(other) || GetSpeed(other) < GetSpeed(unit))) {
         if (!PlanRoute(route, unit, unit.Position, other.Position)) return Refuse(reason, OrderRefusal::NoWay);
-        return {WithOptions(InitUnitOrder(otBoard, other.Position, &other), OrderUnitTravels | OrderMeeting)};
+        return {meet(other.Position, {.meeting = true, .unitTravels = true})};
     }
     if (!CanGoAndMeet(other)) return {};
     if (!PlanRoute(route, other, other.Position, unit.Position)) return Refuse(reason, OrderRefusal::NoWay);
-    return {WithOptions(InitUnitOrder(otBoard, unit.Position, &other), OrderOtherTravels | OrderMeeting)};
+    return {meet(unit.Position, {.meeting = true, .otherTravels = true})};
 }
 
 UnitOrder MakeRedeployOrder(const Unit& unit, const GlobePoint& start, const PatrolPoint& destination) {

@@ -32,14 +32,13 @@ class Schedule {
 
     // The tick at which the order will be done, after those added before.
     int64_t Add(const UnitOrder& order) {
-        if (order.kind < 0 || order.kind >= otNone) return m_now;
         int64_t& clock = m_clocks[size_t(order.kind)];
         switch (order.kind) {
             case otAttack:
                 clock += TicksUntilShot(order);
                 break;
             case otLaunchAircraft:
-                if (!(order.opt & OrderLaunchWaypoint)) AddLaunch(order);
+                if (!order.opt.landingPoint) AddLaunch(order);
                 break;
             case otStateUp:
             case otStateDown:
@@ -54,7 +53,7 @@ class Schedule {
                 clock += TicksOfWayTo(order.point);
                 break;
             case otBoard:
-                if (order.opt & (OrderUnitTravels | OrderOtherTravels)) {
+                if (order.opt.unitTravels || order.opt.otherTravels) {
                     const int64_t way = TicksOfWayTo(order.point);
                     clock += way;
                     m_clocks[otGoto] += way;
@@ -62,7 +61,13 @@ class Schedule {
                 break;
             case otChangeAttackState:
                 if (HasAttackOnMove(*m_unit.Type, m_unit.Owner)) break;
-                clock += WholeTicks(order.opt & OrderUnitTravels ? order.compl_ : AttackDelay() - order.compl_);
+                clock += WholeTicks(order.opt.standsDown ? order.compl_ : AttackDelay() - order.compl_);
+                break;
+            case otFollow:
+            case otTraverse:
+            case otPatrolPoint:
+            case otLaunchAircraftModDestination:
+            case otNone:
                 break;
         }
         return clock;
@@ -123,7 +128,7 @@ class Schedule {
         m_clocks[otLaunchAircraft] = slot.clock;
         const float duration = GlobalAircraftLaunchDelayModifier * m_unit.Type->SlotTime[size_t(index)];
         m_delays.push_back({WeaponDelay::HostingKey(index), duration + slot.lastLaunch});
-        if (order.opt & OrderUnitTravels) AddWayOfLaunch(order);
+        if (order.opt.leadsLanding) AddWayOfLaunch(order);
     }
 
     // The host goes the first part of the way, the guest the rest.
@@ -204,12 +209,11 @@ std::string DescribeStateChange(UnitType*& type, bool up, float timeLeft) {
 }
 
 std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit) {
-    const bool variant = order.opt & OrderUnitTravels;
     auto in = [&](const Color& wanted, std::string text) { return color = wanted, text; };
     auto state = [](OrderText text) { return GetUIString(text) + std::string(" "); };
     switch (order.kind) {
         case otGoto:
-            if (!order.target && variant) return in(MoveColor, GetUIString(MoveForSuppliesText));
+            if (!order.target && order.opt.toBase) return in(MoveColor, GetUIString(MoveForSuppliesText));
             return in(MoveColor, WithNameOrPlace(order.target && order.target == unit.Host ? ReturnToText : MoveToText,
                                                  order.target));
         case otAttack:
@@ -219,7 +223,7 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
             return in(FollowColor, WithName(later ? BackToLeaderText : FollowText, order.target));
         }
         case otLaunchAircraft:
-            return order.opt & OrderLaunchWaypoint ? "" : in(OtherColor, WithName(LaunchText, order.subject));
+            return order.opt.landingPoint ? "" : in(OtherColor, WithName(LaunchText, order.subject));
         case otStateUp:
         case otStateDown:
             return in(OtherColor, DescribeStateChange(stateType, order.kind == otStateUp, order.compl_));
@@ -230,9 +234,14 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
         case otWait:
             return state(WaitText);
         case otChangeAttackState:
-            return state(variant ? StandDownText : PrepareText);
+            return state(order.opt.standsDown ? StandDownText : PrepareText);
         case otSelfDestruct:
-            return state(variant ? DisbandText : SelfDestructText);
+            return state(order.opt.disbands ? DisbandText : SelfDestructText);
+        case otTraverse:
+        case otPatrolPoint:
+        case otLaunchAircraftModDestination:
+        case otNone:
+            break;
     }
     return "";
 }

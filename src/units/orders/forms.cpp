@@ -28,12 +28,74 @@ enum OrderStreamFlag : uint8_t {
 };
 constexpr int64_t OldestAge = 255;
 
-// Follow orders have no options: their place in the formation is written instead.
-uint8_t& WrittenOptions(UnitOrder& order) { return order.kind == otFollow ? order.FormationSlot : order.opt; }
-uint8_t WrittenOptions(const UnitOrder& order) { return order.kind == otFollow ? order.FormationSlot : order.opt; }
+// The options of a kind, each with its bit. `bit` takes what an option is and gives what it is to be.
+template <class Bit>
+void VisitOptions(OrderKind kind, OrderOptions& opt, Bit&& bit) {
+    opt.beyondReturnRange = bit(0x01, opt.beyondReturnRange);
+    if (kind != otLaunchAircraftModDestination) opt.queued = bit(0x02, opt.queued);
+    switch (kind) {
+        case otGoto:
+            opt.toBase = bit(0x04, opt.toBase);
+            opt.wayBlocked = bit(0x08, opt.wayBlocked);
+            opt.keepsPatrol = bit(0x10, opt.keepsPatrol);
+            opt.exactly = bit(0x80, opt.exactly);
+            break;
+        case otAttack:
+            opt.joinsAttacks = bit(0x08, opt.joinsAttacks);
+            opt.replacesAttacks = bit(0x10, opt.replacesAttacks);
+            opt.rebuildsMissile = bit(0x20, opt.rebuildsMissile);
+            opt.retreatsAfter = bit(0x40, opt.retreatsAfter);
+            opt.once = bit(0x80, opt.once);
+            break;
+        case otLaunchAircraft:
+            opt.leadsLanding = bit(0x04, opt.leadsLanding);
+            opt.nested = bit(0x08, opt.nested);
+            opt.landingPoint = bit(0x10, opt.landingPoint);
+            opt.rebuildsMissile = bit(0x20, opt.rebuildsMissile);
+            opt.meeting = bit(0x40, opt.meeting);
+            opt.keepsStriking = bit(0x80, opt.keepsStriking);
+            break;
+        case otDisassemble:
+            opt.keepsPatrol = bit(0x10, opt.keepsPatrol);
+            break;
+        case otPatrolPoint:
+            opt.toBase = bit(0x04, opt.toBase);
+            opt.wayBlocked = bit(0x08, opt.wayBlocked);
+            break;
+        case otLaunchAircraftModDestination:
+            opt.awaitsLaunch = bit(0x02, opt.awaitsLaunch);
+            opt.nested = bit(0x08, opt.nested);
+            break;
+        case otBoard:
+            opt.unitTravels = bit(0x04, opt.unitTravels);
+            opt.otherTravels = bit(0x10, opt.otherTravels);
+            opt.meeting = bit(0x40, opt.meeting);
+            break;
+        case otChangeAttackState:
+            opt.standsDown = bit(0x04, opt.standsDown);
+            break;
+        case otSelfDestruct:
+            opt.disbands = bit(0x04, opt.disbands);
+            break;
+        case otFollow:
+        case otStateUp:
+        case otStateDown:
+        case otTraverse:
+        case otWait:
+        case otNone:
+            break;
+    }
+}
 
-uint8_t GetFlags(const UnitOrder& order) {
-    const uint8_t options = WrittenOptions(order);
+void UnpackOptions(UnitOrder& order, uint8_t options) {
+    order.opt = {};
+    if (order.kind == otFollow)
+        order.FormationSlot = options;
+    else
+        VisitOptions(order.kind, order.opt, [=](uint8_t bit, bool) { return (options & bit) != 0; });
+}
+
+uint8_t GetFlags(const UnitOrder& order, uint8_t options) {
     return (options <= SmallOptions ? options : uint8_t(HasOptions)) | (order.point.height > 0 ? HasHeight : 0) |
            (order.compl_ != 0 ? HasCompletion : 0) | (order.automatic ? IsAutomatic : 0) |
            (order.subjectUID ? HasSubject : 0) | (order.targetUID ? HasTarget : 0);
@@ -41,7 +103,7 @@ uint8_t GetFlags(const UnitOrder& order) {
 
 // The order names its units by UID.
 void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
-    uint8_t flags = GetFlags(order);
+    uint8_t options = PackOptions(order), flags = GetFlags(order, options);
     form.As<uint8_t>(order.kind);
     if (!form.Writing() && order.kind >= otNone) {
         form.Stream().Fail();
@@ -51,9 +113,10 @@ void ExchangeOrder(BitExchange& form, UnitOrder& order, uint8_t& age) {
     form(flags);
     order.automatic = flags & IsAutomatic;
     if (flags & HasOptions)
-        form(WrittenOptions(order));
+        form(options);
     else
-        WrittenOptions(order) = flags & SmallOptions;
+        options = flags & SmallOptions;
+    if (!form.Writing()) UnpackOptions(order, options);
     if (order.kind == otAttack || order.kind == otLaunchAircraft) form(order.ConfigID);
     if (order.kind == otAttack && order.ConfigID && !AbsentSnapshotFields[SnapshotOrderHostedType])
         form(order.HostedTypeID);
@@ -72,11 +135,23 @@ Vec3 ReadVector(Parser& reader) {
 
 }  // namespace
 
+// Follow orders have no options: their place in the formation is written instead.
+uint8_t PackOptions(const UnitOrder& order) {
+    if (order.kind == otFollow) return order.FormationSlot;
+    uint8_t options = 0;
+    OrderOptions opt = order.opt;
+    VisitOptions(order.kind, opt, [&](uint8_t bit, bool option) {
+        if (option) options |= bit;
+        return option;
+    });
+    return options;
+}
+
 void WriteOrderText(const UnitOrder& order, FileStruct& file) {
     auto text = [](bool value) { return value ? "true" : "false"; };
     const Vec3& at = order.point.vector;
     file.Printf("uo %d pos %f %f %f %f opt %d compl %f auto %s wp %s", order.kind, at.x, at.y, at.z, order.point.height,
-                WrittenOptions(order), order.compl_, text(order.automatic), text(order.wp));
+                PackOptions(order), order.compl_, text(order.automatic), text(order.wp));
     if (order.target) file.Printf(" Target %d", int32_t(order.target->UID));
     if (order.subject) file.Printf(" Subject %d", int32_t(order.subject->UID));
     if (order.TimeToRecalc) file.Printf(" TimeToRecalc %lld", static_cast<long long>(order.TimeToRecalc));
@@ -92,12 +167,12 @@ UnitOrder ReadOrderText(Parser& reader) {
     reader.ExpectKeyword("uo");
     const int64_t kind = reader.ReadInt();
     if (kind < 0 || kind >= otNone) ReportParseError(reader, "There is no order %lld\n", static_cast<long long>(kind));
-    order.kind = kind < 0 || kind >= otNone ? otGoto : int32_t(kind);
+    order.kind = kind < 0 || kind >= otNone ? otGoto : OrderKind(kind);
     reader.ExpectKeyword("pos");
     order.point.SetFromVector(ReadVector(reader));
     order.point.height = reader.ReadFloat();
     reader.ExpectKeyword("opt");
-    WrittenOptions(order) = uint8_t(reader.ReadInt());
+    UnpackOptions(order, uint8_t(reader.ReadInt()));
     reader.ExpectKeyword("compl");
     order.compl_ = reader.ReadFloat();
     reader.ExpectKeyword("auto");

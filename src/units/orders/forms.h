@@ -16,6 +16,7 @@ struct UnitType;
 void WriteOrderText(const UnitOrder& order, FileStruct& file);
 UnitOrder ReadOrderText(Parser& reader);  // names its units by UID
 void WriteOrderBits(const UnitOrder& order, BitStream& stream);
+uint8_t PackOptions(const UnitOrder& order);  // as both hold them
 // `followed` stands in for the target of a follow order. Without `resolve` the order names its units by UID.
 UnitOrder ReadOrderBits(BitStream& stream, Unit* followed, int64_t baseTick, bool resolve);
 

@@ -25,7 +25,11 @@ void Notify(Unit& unit, int32_t flags) {
     if (InHeadWorld()) unit.NotifyFlags |= flags;
 }
 
-constexpr uint8_t TravelOptions = OrderUnitTravels | OrderOtherTravels;
+// A landing, or a meeting that one of the two goes to.
+bool Travels(const UnitOrder& order) {
+    const OrderOptions& opt = order.opt;
+    return opt.unitTravels || opt.otherTravels || opt.leadsLanding || opt.landingPoint;
+}
 
 // Gives one chain of orders to a unit: into its list, or into the one that a request asks for.
 class OrderGiving {
@@ -65,7 +69,9 @@ class OrderGiving {
                 orders = CloneOrderChain(given);
                 if (!request) unit.LastAttacked.clear();
                 return;
-            default:
+            case otTraverse:
+            case otLaunchAircraftModDestination:
+            case otNone:
                 return;
         }
     }
@@ -73,11 +79,11 @@ class OrderGiving {
   private:
     using Place = OrderList::iterator;
 
-    void Remove(std::initializer_list<int> kinds) {
+    void Remove(std::initializer_list<OrderKind> kinds) {
         orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
     }
-    void RemoveTravels(int kind) {
-        orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && (other.opt & TravelOptions); });
+    void RemoveTravels(OrderKind kind) {
+        orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && Travels(other); });
     }
     void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
     Place BeforeAutomatic(bool orFollow) {
@@ -92,7 +98,7 @@ class OrderGiving {
     void DropNeedlessStateOrders() {
         const UnitType* type = unit.Type;
         orders.remove_if([&](const UnitOrder& other) {
-            if (other.kind == otChangeAttackState) return !(other.opt & OrderUnitTravels);
+            if (other.kind == otChangeAttackState) return !other.opt.standsDown;
             if (other.kind != otStateUp && other.kind != otStateDown) return false;
             const UnitType* next = other.kind == otStateUp ? type->HighState : type->LowState;
             bool helps = !MovesByItself(*type) || (next && MovesByItself(*next));
@@ -105,22 +111,22 @@ class OrderGiving {
     // True when there was such a change to make.
     bool InsertWithMoveSwitch(Place place) {
         const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
-        int change = MovesByItself(type) ? int(NoStateSwitch) : GetAutoOnMoveOrder(type);
-        if (change != NoStateSwitch) {
+        const OrderKind change = MovesByItself(type) ? otNone : GetAutoOnMoveOrder(type);
+        if (change != otNone) {
             UnitOrder stateOrder = InitUnitOrder(change, unit.Position);
             stateOrder.compl_ = GetStateSwitchTime(type, change);
             orders.insert(place, stateOrder);
         }
         Insert(place);
-        return change != NoStateSwitch;
+        return change != otNone;
     }
 
     void GiveMove() {
         Remove({otDisassemble, otAttack});
         DropNeedlessStateOrders();
         if (order.target) Remove({otPatrolPoint});
-        if (order.opt & OrderQueued) {
-            InsertWithMoveSwitch(order.opt & OrderExact ? orders.begin() : BeforeAutomatic(true));
+        if (order.opt.queued) {
+            InsertWithMoveSwitch(order.opt.exactly ? orders.begin() : BeforeAutomatic(true));
         } else {
             Remove({otGoto});
             if (unit.Type->UnitClass == GroundClass) {
@@ -129,9 +135,9 @@ class OrderGiving {
                 RemoveTravels(otBoard);
                 RemoveTravels(otLaunchAircraft);
             }
-            if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+            if (!order.opt.keepsPatrol) DropPatrol();
             const UnitType& type = *GetTypeAfterStateOrders(*unit.Type, orders);
-            bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != NoStateSwitch;
+            bool switches = !MovesByItself(type) && GetAutoOnMoveOrder(type) != otNone;
             InsertWithMoveSwitch(&type == unit.Type || switches ? orders.begin() : BeforeAutomatic(true));
         }
         StopFollowerAttacks(unit, request);
@@ -147,9 +153,9 @@ class OrderGiving {
             return;
         }
         Remove({otAttack});
-        int change = GetStateSwitchOrder(*unit.Type, AttackShift);
+        const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);
         Place place = orders.begin();
-        if (change != NoStateSwitch) {
+        if (change != otNone) {
             Place switchOrder = std::ranges::find(orders, change, &UnitOrder::kind);
             if (switchOrder != orders.end()) place = std::next(switchOrder);
         }
@@ -183,7 +189,7 @@ class OrderGiving {
     }
 
     void GiveLaunch() {
-        if (order.opt & TravelOptions) {
+        if (Travels(order)) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
         }
@@ -197,13 +203,13 @@ class OrderGiving {
 
     void GiveRedeployment() {
         Remove({otAttack, otBoard});
-        if (order.opt & OrderQueued) return Insert(BeforeAutomatic(false));
-        if (!(order.opt & OrderKeepsPatrol)) DropPatrol();
+        if (order.opt.queued) return Insert(BeforeAutomatic(false));
+        if (!order.opt.keepsPatrol) DropPatrol();
         orders = CloneOrderChain(given);
     }
 
     void GiveBoarding() {
-        if (order.opt & TravelOptions) {
+        if (Travels(order)) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
             Remove({otPatrolPoint});
@@ -260,7 +266,7 @@ OrderList OrdersAfterStop(const OrderList& orders, bool keepFollowing) {
     } else if (!orders.empty()) {
         const UnitOrder& first = orders.front();
         int subjectClass = first.subject ? first.subject->Type->UnitClass : int(NoClass);
-        bool strike = first.kind == otLaunchAircraft && first.target && (first.opt & OrderExact) &&
+        bool strike = first.kind == otLaunchAircraft && first.target && first.opt.keepsStriking &&
                       subjectClass >= AirborneClass && subjectClass <= HighMissileClass;
         if (strike) left.assign(std::next(orders.begin()), orders.end());
     }
@@ -279,8 +285,8 @@ void RequestStop(Unit& unit, bool keepFollowing) {
 }  // namespace
 
 bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack) {
-    if (attack.opt & OrderJoinsAttacks) return true;
-    if (attack.opt & OrderReplacesAttacks) return false;
+    if (attack.opt.joinsAttacks) return true;
+    if (attack.opt.replacesAttacks) return false;
     bool any = false;
     for (const MissileLoadEntry& entry : unit.Missiles) {
         if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner) ||
@@ -327,8 +333,10 @@ void CancelOrders(Unit& unit, bool request) {
 
 void RequestStopKeepingFollow(Unit& unit) { RequestStop(unit, true); }
 
-void RequestOrderRemoval(Unit& unit, int kind) {
-    if (DefersUnitCommands()) return AddDeferredCommand({.unit = &unit, .orders = {}, .code = kind});
+void RequestOrderRemoval(Unit& unit, OrderKind kind) {
+    if (DefersUnitCommands())
+        return AddDeferredCommand(
+            {.unit = &unit, .orders = {}, .code = DeferredUnitCommand::RemoveOrders, .kind = kind});
     if (!IsAlive(unit) || !FindOrderOfKindAnyList(unit, kind)) return;
     const AIHold thinkers{AIHold::ForReading};
     OrderList left = GetLatestOrders(unit);
@@ -336,7 +344,7 @@ void RequestOrderRemoval(Unit& unit, int kind) {
     RequestUnitOrder(unit, left, false);
 }
 
-bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target) {
+bool RemoveOrdersOfKind(Unit& unit, OrderKind kind, const Unit* target) {
     return unit.CurrentOrder.remove_if(
         [&](const UnitOrder& order) { return order.kind == kind && (!target || order.target == target); });
 }

@@ -21,7 +21,7 @@
 namespace {
 
 bool IsWaypoint(const OrderList& orders, OrderPosition order) {
-    return order != orders.end() && order->kind == otLaunchAircraft && (order->opt & OrderLaunchWaypoint);
+    return order != orders.end() && order->kind == otLaunchAircraft && order->opt.landingPoint;
 }
 
 // Further orders that would move it wait meanwhile.
@@ -90,8 +90,7 @@ LaunchPlace StepLanding(Unit& unit, const Unit& guest, const Landing& landing, f
 LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt, HeldBackOrders& heldBack) {
     LaunchPlace place{LaunchPlace::Ready, order.point};
     if (guest.Type->UnitClass == AirborneClass) return place;
-    if (!(order.opt & OrderBeyondReturnRange) &&
-        DistanceKmToLocation(unit, order.point) <= GetBoardTolerance(unit, guest)) {
+    if (!order.opt.beyondReturnRange && DistanceKmToLocation(unit, order.point) <= GetBoardTolerance(unit, guest)) {
         if (!CanStandAt(guest, order.point)) {
             RevealOccupiersAt(unit, order.point);
             place.state = LaunchPlace::Impossible;
@@ -115,7 +114,7 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
 
 OrderList MakeGuestOrders(const OrderList& orders, OrderPosition launch, const LaunchPlace& place) {
     OrderList moves;
-    if (launch->opt & OrderUnitTravels) {
+    if (launch->opt.leadsLanding) {
         const GlobePoint goal = Landing(orders, launch).goal;
         if (!ArePointsNearlyEqual(place.point, goal)) moves.push_back(InitMoveOrder(goal));
         return moves;
@@ -129,7 +128,7 @@ OrderList MakeGuestOrders(const OrderList& orders, OrderPosition launch, const L
 void ReleaseWaypoints(OrderList& orders, OrderPosition launch) {
     auto next = std::next(launch);
     for (; next != orders.end() && next->kind != otLaunchAircraft; ++next)
-        if (next->kind == otLaunchAircraftModDestination) next->opt &= ~OrderQueued;
+        if (next->kind == otLaunchAircraftModDestination) next->opt.awaitsLaunch = false;
     for (int i = 0; i < 2 && IsWaypoint(orders, next); i++, ++next) next->subject = nullptr;
 }
 
@@ -156,15 +155,14 @@ bool LaunchFromGuest(Unit& unit, Unit& guest, UnitOrder& order, const GlobePoint
 bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, HeldBackOrders& heldBack) {
     Unit* guest = order->subject;
     if (!guest) return true;
-    LaunchPlace place = order->opt & OrderUnitTravels ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
-                                                      : StepSettingDown(unit, *guest, *order, dt, heldBack);
+    LaunchPlace place = order->opt.leadsLanding ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
+                                                : StepSettingDown(unit, *guest, *order, dt, heldBack);
     if (place.state != LaunchPlace::Ready)
         return place.state == LaunchPlace::Impossible && GiveUp(*order, NoLandingThere);
     if (!InHeadWorld()) return false;
     if (IsOperational(unit) && IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
     if (IsKeptAboardByBan(*guest, *order)) return false;
-    if ((order->opt & OrderNestedLaunch) && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack))
-        return true;
+    if (order->opt.nested && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack)) return true;
 
     OrderList moves = MakeGuestOrders(orders, order, place);
     Release release;
@@ -173,11 +171,11 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     if (order->ConfigID > 0 && order->ConfigID <= configs.size()) release.weaponConfig = &configs[order->ConfigID - 1];
     release.point = &place.point;
     release.target = order->target;
-    release.attackFirst = order->opt & OrderBeyondReturnRange;
+    release.attackFirst = order->opt.beyondReturnRange;
     release.orders = &moves;
-    release.strikeOption = order->opt & OrderRebuildsMissile;
+    release.rebuildsMissile = order->opt.rebuildsMissile;
     release.deployAtPoint = place.setDownThere;
-    release.rendezvous = order->opt & (OrderNestedLaunch | OrderMeeting);
+    release.rendezvous = order->opt.nested || order->opt.meeting;
     // Without a way to the place the guest stays aboard and the order ends.
     if (!ReleaseHosted(unit, *guest, release))
         return guest->Host == &unit && !guest->OnMap && GiveUp(*order, NoLandingThere);

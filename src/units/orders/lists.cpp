@@ -13,7 +13,7 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 
-UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target) {
+UnitOrder InitUnitOrder(OrderKind kind, const GlobePoint& point, Unit* target) {
     UnitOrder order;
     order.kind = kind;
     order.point = point;
@@ -47,34 +47,34 @@ OrderList CloneOrderChain(const OrderList& source) {
     return copy;
 }
 
-const UnitOrder* FindOrderOfKind(const Unit& unit, int kind) {
+const UnitOrder* FindOrderOfKind(const Unit& unit, OrderKind kind) {
     if (!unit.CurrentOrder.MayHold(kind)) return nullptr;
     auto found = std::ranges::find(unit.CurrentOrder, kind, &UnitOrder::kind);
     return found == unit.CurrentOrder.end() ? nullptr : &*found;
 }
 
-UnitOrder* FindOrderOfKind(Unit& unit, int kind) {
+UnitOrder* FindOrderOfKind(Unit& unit, OrderKind kind) {
     return const_cast<UnitOrder*>(FindOrderOfKind(std::as_const(unit), kind));
 }
 
-const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind) {
+const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, OrderKind kind) {
     const OrderList& orders = GetLatestOrders(unit);
     if (!orders.MayHold(kind)) return nullptr;
     auto found = std::ranges::find(orders, kind, &UnitOrder::kind);
     return found == orders.end() ? nullptr : &*found;
 }
 
-bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target) {
+bool HasOrderOfKind(const OrderList& orders, OrderKind kind, const Unit* target) {
     return orders.MayHold(kind) && std::ranges::any_of(orders, [&](const UnitOrder& order) {
                return order.kind == kind && (!target || order.target == target);
            });
 }
 
-bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target) {
+bool HasOrderOfKind(const Unit& unit, OrderKind kind, const Unit* target) {
     return HasOrderOfKind(unit.CurrentOrder, kind, target);
 }
 
-bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject) {
+bool HasOrderOfKindWithSubject(const Unit& unit, OrderKind kind, const Unit* subject) {
     return std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
         return order.kind == kind && (!subject || order.subject == subject);
     });
@@ -100,23 +100,24 @@ bool AreOrderChainsEqual(const OrderList& a, const OrderList& b) {
 }
 
 int FindOrderKindByName(std::string_view name) {
-    static constexpr std::array<std::string_view, otNone + 1> names = {"otGoto",
-                                                                       "otAttack",
-                                                                       "otFollow",
-                                                                       "otLaunchAircraft",
-                                                                       "otStateUp",
-                                                                       "otStateDown",
-                                                                       "otTraverse",
-                                                                       "otDisassemble",
-                                                                       "otPatrolPoint",
-                                                                       "otLaunchAircraftModDestination",
-                                                                       "otWait",
-                                                                       "otBoard",
-                                                                       "otChangeAttackState",
-                                                                       "otSelfDestruct",
-                                                                       "otNone"};
+    static constexpr std::string_view names[] = {"otGoto",
+                                                 "otAttack",
+                                                 "otFollow",
+                                                 "otLaunchAircraft",
+                                                 "otStateUp",
+                                                 "otStateDown",
+                                                 "otTraverse",
+                                                 "otDisassemble",
+                                                 "otPatrolPoint",
+                                                 "otLaunchAircraftModDestination",
+                                                 "otWait",
+                                                 "otBoard",
+                                                 "otChangeAttackState",
+                                                 "otSelfDestruct",
+                                                 "otNone"};
+    static_assert(std::size(names) == otNone + 1, "a kind of order has no name");
     auto found = std::ranges::find(names, name);
-    return found == names.end() ? -1 : int(found - names.begin());
+    return found == std::end(names) ? -1 : int(found - names);
 }
 
 uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target) {

@@ -78,7 +78,7 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
         route.ResetToPoint(unit.Position);
     else if (decides && !LeadsTo(route, order.point))
         stop();
-    if (decides && !(order.opt & OrderBeyondReturnRange) && !order.target && CanGoNoFurther(unit, order)) return stop();
+    if (decides && !order.opt.beyondReturnRange && !order.target && CanGoNoFurther(unit, order)) return stop();
     if (targetMoved || (decides && !IsUnderway(unit))) {
         const bool isThere = ArePointsNearlyEqual(unit.Position, order.point);
         if (!FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point)) && !isThere) order.end = NoWayThere;
@@ -86,7 +86,8 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
     }
     StepAlongRoute(unit, dt, false);
     if (IsUnderway(unit)) return false;
-    return !(order.opt & OrderExact) || ArePointsNearlyEqual(unit.Position, order.point);
+    const bool exactly = order.opt.exactly || order.opt.keepsStriking;  // the carrier of a launch comes here too
+    return !exactly || ArePointsNearlyEqual(unit.Position, order.point);
 }
 
 // ---- Going aboard ----
@@ -119,8 +120,8 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
         return finished;
     }
 
-    if (!(order.opt & (OrderUnitTravels | OrderOtherTravels))) return GiveUp(order, PartnerMissing);
-    bool needsNoAnswer = (order.opt & OrderMeeting) && IsMobile(*unit.Type);
+    if (!order.opt.unitTravels && !order.opt.otherTravels) return GiveUp(order, PartnerMissing);
+    bool needsNoAnswer = order.opt.meeting && IsMobile(*unit.Type);
     if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return GiveUp(order, PartnerMissing);
     if (heldBack[otGoto]) return false;
 
@@ -180,7 +181,7 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     }
     if (InHeadWorld()) {
         if (MustFlyHome(unit)) return true;
-        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == ToHighStateOrder)
+        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp)
             unit.NotifyFlags |= NotifyStateUp;
     }
     UseRoute(unit);

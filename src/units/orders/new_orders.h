@@ -12,7 +12,7 @@ struct UnitType;
 struct WeaponConfig;
 
 // ---- New orders; each is stamped with the tick of the calling thread's world ----
-UnitOrder InitUnitOrder(int kind, const GlobePoint& point, Unit* target = nullptr);
+UnitOrder InitUnitOrder(OrderKind kind, const GlobePoint& point, Unit* target = nullptr);
 UnitOrder InitMoveOrder(const GlobePoint& point);
 UnitOrder InitMoveOrderAtMapCoords(float mapX, float mapY);
 UnitOrder InitTargetOrder(const GlobePoint& point, Unit* subject, Unit* target);  // launches the subject
@@ -21,12 +21,12 @@ UnitOrder InitOrderCopy(const UnitOrder& source);
 OrderList CloneOrderChain(const OrderList& source);
 
 // ---- What a list holds ----
-UnitOrder* FindOrderOfKind(Unit& unit, int kind);
-const UnitOrder* FindOrderOfKind(const Unit& unit, int kind);
-const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, int kind);  // in the pending orders when there are any
-bool HasOrderOfKind(const Unit& unit, int kind, const Unit* target = nullptr);
-bool HasOrderOfKind(const OrderList& orders, int kind, const Unit* target = nullptr);
-bool HasOrderOfKindWithSubject(const Unit& unit, int kind, const Unit* subject);
+UnitOrder* FindOrderOfKind(Unit& unit, OrderKind kind);
+const UnitOrder* FindOrderOfKind(const Unit& unit, OrderKind kind);
+const UnitOrder* FindOrderOfKindAnyList(const Unit& unit, OrderKind kind);  // in the pending orders when there are any
+bool HasOrderOfKind(const Unit& unit, OrderKind kind, const Unit* target = nullptr);
+bool HasOrderOfKind(const OrderList& orders, OrderKind kind, const Unit* target = nullptr);
+bool HasOrderOfKindWithSubject(const Unit& unit, OrderKind kind, const Unit* subject);
 UnitType* GetTypeAfterStateOrders(const Unit& unit);  // once its queued changes of form are done
 UnitType* GetTypeAfterStateOrders(UnitType& type, const OrderList& orders);
 bool AreOrderChainsEqual(const OrderList& a, const OrderList& b);
@@ -70,9 +70,9 @@ void GiveOrder(Unit& unit, const OrderList& orders, bool request);
 void GiveOrder(Unit& unit, const UnitOrder& order, bool request);
 void CancelOrders(Unit& unit, bool request);
 // All of the kind, or those aimed at the target.
-bool RemoveOrdersOfKind(Unit& unit, int kind, const Unit* target = nullptr);
+bool RemoveOrdersOfKind(Unit& unit, OrderKind kind, const Unit* target = nullptr);
 // Asks for the unit's list without the orders of the kind, if it has any; those that it has asked for already count.
-void RequestOrderRemoval(Unit& unit, int kind);
+void RequestOrderRemoval(Unit& unit, OrderKind kind);
 // The attack joins those that lead the list.
 bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack);
 
@@ -83,22 +83,23 @@ void RequestStopKeepingFollow(Unit& unit);
 
 // ---- Commands that wait ----
 struct DeferredUnitCommand {
-    // The kinds below GiveOrders remove the orders of that kind.
-    enum Code : int32_t {
-        GiveOrders = 14,
-        Cancel = 15,
-        RequestOrders = 16,
-        RefillStorage = 17,
-        Refill = 18,
-        ChangeWeaponConfig = 19,
-        ChangePatrols = 20,
-        ChangeKnownPosition = 21,
+    enum Code {
+        GiveOrders,
+        Cancel,
+        RemoveOrders,
+        RequestOrders,
+        RefillStorage,
+        Refill,
+        ChangeWeaponConfig,
+        ChangePatrols,
+        ChangeKnownPosition,
     };
 
     Unit* unit = nullptr;
     OrderList orders;  // to give, or one with the known position
-    int32_t code = GiveOrders;
-    uint8_t flag = 0;  // what the command's function takes; of a known position the player
+    Code code = GiveOrders;
+    OrderKind kind = otNone;  // to remove
+    uint8_t flag = 0;         // what the command's function takes; of a known position the player
     UnitType* hostedType = nullptr;
     WeaponConfig* config = nullptr;
 };

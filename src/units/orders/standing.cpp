@@ -27,9 +27,6 @@
 
 namespace {
 
-// An aircraft on patrol has turned back to its carrier.
-constexpr uint8_t PatrolReturns = OrderUnitTravels;
-
 void Announce(Unit& unit, int32_t flags) {
     if (InHeadWorld()) unit.NotifyFlags |= flags;
 }
@@ -50,7 +47,7 @@ struct Patrol {
         Announce(unit, NotifyOrders | NotifyRoute);
     }
     void TurnBack() {
-        order.opt |= PatrolReturns;
+        order.opt.toBase = true;
         Change(carrier->Position);
     }
 
@@ -109,7 +106,7 @@ void Patrol::Serve() {
 }
 
 void Patrol::GoOutAgain() {
-    order.opt = 0;
+    order.opt = {};
     Change(point);
 }
 
@@ -134,15 +131,15 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
         return true;
     }
     bool checksReturn =
-        decides && unit.Type->AutoReturn && patrol.carrier && !(order.opt & (OrderBeyondReturnRange | PatrolReturns));
+        decides && unit.Type->AutoReturn && patrol.carrier && !order.opt.beyondReturnRange && !order.opt.toBase;
     if (checksReturn && patrol.CannotGoFarther()) patrol.TurnBack();
 
-    if (decides && order.opt & PatrolReturns && !patrol.carrier) {
-        order.opt &= ~PatrolReturns;
+    if (decides && order.opt.toBase && !patrol.carrier) {
+        order.opt.toBase = false;
         patrol.Change(patrol.point);
     }
 
-    if ((order.opt & PatrolReturns) && patrol.carrier) {
+    if (order.opt.toBase && patrol.carrier) {
         Unit& carrier = *patrol.carrier;
         patrol.Aim(carrier.Position);
         if (decides) {
@@ -242,7 +239,7 @@ bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt) {
     order.compl_ -= dt;
     if (order.compl_ > 0) return false;
     if (!InHeadWorld()) return true;
-    bool disbands = order.opt & OrderUnitTravels;
+    bool disbands = order.opt.disbands;
     unit.KillFlags |= disbands ? EndsByOrder | Disbands : EndsByOrder;
     Explode(unit, true, {}, nullptr);
     if (disbands) ReturnToReserve(unit);

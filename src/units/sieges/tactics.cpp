@@ -83,8 +83,9 @@ bool OrderAimsAt(const Unit& unit, const UnitOrder& order, int player) {
             return order.target ? hitsFriend : inTerritory();
         case otLaunchAircraft:
             return hitsFriend || (order.subject && Occupies(*order.subject) && inTerritory());
+        default:
+            return false;
     }
-    return false;
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ void PostNotice(Unit& unit, int text, int value = 0) {
     SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
 }
 
-void GiveStateOrder(Unit& unit, const UnitType& type, int kind) {
+void GiveStateOrder(Unit& unit, const UnitType& type, OrderKind kind) {
     if (HasOrderOfKind(unit, kind)) return;
     UnitOrder order = InitUnitOrder(kind, unit.Position);
     order.compl_ = GetStateSwitchTime(type, kind);
@@ -45,7 +45,7 @@ void GiveStateOrder(Unit& unit, const UnitType& type, int kind) {
 
 void GiveCoolDownOrder(Unit& unit) {
     UnitOrder order = InitUnitOrder(otChangeAttackState, unit.Position);
-    order.opt = OrderUnitTravels;
+    order.opt.standsDown = true;
     order.automatic = true;
     order.compl_ = unit.AttackReadiness;
     GiveOrder(unit, order, false);
@@ -76,7 +76,7 @@ class HeadStep {
     Unit& unit;
     const StepOutlook& outlook;
     const float dt;
-    int mainKind = otNone;  // of the first order that counts as something to do
+    OrderKind mainKind = otNone;  // of the first order that counts as something to do
     bool automaticHead = false;
     bool wasSettled = false;
     bool awaitedSupplies = false;
@@ -96,7 +96,7 @@ void HeadStep::Begin() {
     for (const UnitOrder& order : unit.CurrentOrder) {
         bool counts = order.kind == otGoto || order.kind == otAttack || order.kind == otDisassemble ||
                       order.kind == otPatrolPoint || order.kind == otBoard ||
-                      (order.kind == otLaunchAircraft && (order.opt & OrderUnitTravels));
+                      (order.kind == otLaunchAircraft && order.opt.leadsLanding);
         if (!counts) continue;
         mainKind = order.kind;
         break;
@@ -122,7 +122,7 @@ void HeadStep::LaunchFollowUp() {
     Unit* guest = FindHostedUnitOfType(unit, *type, true);
     if (!guest || !FindStrikeCapableType(*guest, target, point, {})) return;
     UnitOrder order = InitTargetOrder(point, guest, target);
-    order.opt = OrderExact;
+    order.opt.keepsStriking = true;
     GiveOrder(unit, order, false);
     unit.NotifyFlags |= NotifyOrders;
 }
@@ -134,8 +134,8 @@ void HeadStep::ChangeStateAsNeeded() {
         GiveStateOrder(unit, *unit.Type, otStateUp);
     if (!outcome.attacked || (!unit.CurrentOrder.empty() && !outcome.retreatsAfter)) return;
     const UnitType& later = *GetTypeAfterStateOrders(unit);
-    int retreat = GetStateSwitchOrder(later, RetreatShift);
-    if (retreat != NoStateSwitch && EvaluateWeaponRange(unit, outcome.attackedUnit, ReadyWeapons) < 0)
+    const OrderKind retreat = GetStateSwitchOrder(later, RetreatShift);
+    if (retreat != otNone && EvaluateWeaponRange(unit, outcome.attackedUnit, ReadyWeapons) < 0)
         GiveStateOrder(unit, later, retreat);
 }
 
@@ -183,9 +183,9 @@ void HeadStep::ReportOrdersDone() {
 void HeadStep::Rest() {
     if (!StepRest(unit, wasSettled, dt)) return;
     const UnitType& later = *GetTypeAfterStateOrders(unit);
-    int rest = GetAutoOnRestOrder(later);
+    const OrderKind rest = GetAutoOnRestOrder(later);
     bool cools = unit.AttackReadiness > 0;
-    if (rest != NoStateSwitch && unit.InactiveTime > later.AutoOnRestDelay)
+    if (rest != otNone && unit.InactiveTime > later.AutoOnRestDelay)
         GiveStateOrder(unit, later, rest);
     else
         cools = cools && unit.InactiveTime > unit.Type->AutoCoolDownDelay;
@@ -243,7 +243,7 @@ bool IsAtRest(const Unit& unit) {
     const UnitType& type = *unit.Type;
     // To its next look for targets; missiles are dealt with at once.
     const bool countsDown = unit.ContactSchedule && !unit.HasMissilesInRange && !IsPeaceTimerActive();
-    const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != NoStateSwitch || unit.Engaging ||
+    const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != otNone || unit.Engaging ||
                          unit.AttackReadiness > 0 || unit.AttackReadiness != unit.AttackReadinessBase;
     const bool moves = IsUnderway(unit) || unit.HeadingNormal != unit.TargetHeadingNormal;
     const bool hasFuel = unit.RangeLeft > 0 || type.Range <= 0;

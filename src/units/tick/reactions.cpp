@@ -43,7 +43,7 @@ namespace {
 
 constexpr int NoticeGuestsComplete = 2157, NoticeMissilesComplete = 2158;
 
-UnitOrder MakeAutomatic(UnitOrder order, uint8_t options = 0) {
+UnitOrder MakeAutomatic(UnitOrder order, OrderOptions options = {}) {
     order.automatic = true;
     order.opt = options;
     return order;
@@ -56,7 +56,7 @@ bool ChangeAttackState(Unit& unit) {
     uint8_t asked = unit.KillFlags & ReadyForAttack ? ReadyForAttack : unit.KillFlags & CoolDown;
     if (!asked) return false;
     UnitOrder order =
-        MakeAutomatic(InitUnitOrder(otChangeAttackState, unit.Position), asked == CoolDown ? OrderUnitTravels : 0);
+        MakeAutomatic(InitUnitOrder(otChangeAttackState, unit.Position), {.standsDown = asked == CoolDown});
     order.compl_ = unit.AttackReadiness;
     GiveOrder(unit, order, false);
     unit.KillFlags &= ~asked;
@@ -68,7 +68,7 @@ bool LaunchGuestsTo(Unit& carrier, const GlobePoint& point) {
     bool any = false;
     for (const HostedEntry& entry : HostedList(carrier.Hosted)) {
         if (!entry.unit || !CanCarryType(*carrier.Type, *entry.unit->Type)) continue;
-        GiveOrder(carrier, MakeAutomatic(InitTargetOrder(point, entry.unit, nullptr), OrderNestedLaunch), false);
+        GiveOrder(carrier, MakeAutomatic(InitTargetOrder(point, entry.unit, nullptr), {.nested = true}), false);
         any = true;
     }
     return any;
@@ -100,7 +100,7 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
     SendEventNotify(unit.Owner, notice, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
     if (unit.State & otherBit || unit.CurrentOrder.empty()) return;
     const UnitOrder& order = unit.CurrentOrder.front();
-    if (order.kind == otGoto && (order.opt & OrderUnitTravels)) CancelOrders(unit, false);
+    if (order.kind == otGoto && order.opt.toBase) CancelOrders(unit, false);
 }
 
 // Its way led it elsewhere, or the base has fallen: nothing would ever come.
@@ -159,7 +159,7 @@ bool WalkPatrolPoints(Unit& unit) {
         UnitOrder order = MovesByItself(*unit.Type)
                               ? InitMoveOrder(point.point)
                               : MakeRedeployOrder(unit, unit.PatrolPoints[(first + i - 1) % count].point, point);
-        order.opt |= OrderQueued;
+        order.opt.queued = true;
         unit.CurrentOrder.push_back(order);
     }
     unit.NotifyFlags |= NotifyOrders;
@@ -206,12 +206,12 @@ void AppendWayHome(Unit& unit) {
     if (!home) return;
     bool leadsHome = std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& order) {
         return order.kind == otPatrolPoint || order.kind == otWait ||
-               (order.kind == otAttack && (order.opt & OrderBeyondReturnRange)) ||
-               (order.kind == otGoto && (order.target == home || (order.opt & OrderBeyondReturnRange)));
+               (order.kind == otAttack && order.opt.beyondReturnRange) ||
+               (order.kind == otGoto && (order.target == home || order.opt.beyondReturnRange));
     });
     if (leadsHome) return;
-    uint8_t options = CanReachAndReturnWithExtra(unit, 0) ? 0 : OrderBeyondReturnRange;
-    unit.CurrentOrder.push_back(MakeAutomatic(InitUnitOrder(otGoto, home->Position, const_cast<Unit*>(home)), options));
+    unit.CurrentOrder.push_back(MakeAutomatic(InitUnitOrder(otGoto, home->Position, const_cast<Unit*>(home)),
+                                              {.beyondReturnRange = !CanReachAndReturnWithExtra(unit, 0)}));
     unit.NotifyFlags |= NotifyOrders;
 }
 
@@ -247,7 +247,7 @@ void KeepFlying(Unit& unit) {
 void AttackIntruders(Unit& unit) {
     constexpr int phase = 4;
     if (!IsTickOfPhase(phase) || (unit.State & CalledBack)) return;
-    if (HasOrderOfKind(unit, otAttack) || (unit.CurrentOrder.front().opt & OrderBeyondReturnRange)) return;
+    if (HasOrderOfKind(unit, otAttack) || unit.CurrentOrder.front().opt.beyondReturnRange) return;
     std::vector<Unit*> intruders = ListUnitsInRange(*unit.ContactSchedule);
     // From abroad it might fire at anybody over its own land, and be at war.
     std::erase_if(intruders, [&](const Unit* other) {
@@ -255,7 +255,7 @@ void AttackIntruders(Unit& unit) {
     });
     Unit* target = FindNearestAirIntruder(unit, intruders, true);
     if (!target) return;
-    GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), OrderQueued), false);
+    GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), {.queued = true}), false);
     for (UnitOrder& order : unit.CurrentOrder) order.automatic = true;
 }
 
@@ -386,7 +386,7 @@ void WithdrawFromTerritory(Unit& unit, uint32_t players) {
                         goes ? SentHomeByPeace : GivenUpByPeace);
     if (goes) return;
     UnitOrder end = InitUnitOrder(otSelfDestruct, unit.Position);
-    end.opt = OrderUnitTravels;
+    end.opt.disbands = true;
     end.compl_ = unit.Type->SelfDestructTime;
     GiveOrder(unit, end, false);
 }

@@ -67,9 +67,9 @@ class FuelOfStep {
 
 constexpr int32_t FormRequests = NotifyStateDown | NotifyStateUp;
 
-void RequestStateOrder(Unit& unit, int order) {
-    if (order == ToLowStateOrder) unit.NotifyFlags |= NotifyStateDown;
-    if (order == ToHighStateOrder) unit.NotifyFlags |= NotifyStateUp;
+void RequestStateOrder(Unit& unit, OrderKind change) {
+    if (change == otStateDown) unit.NotifyFlags |= NotifyStateDown;
+    if (change == otStateUp) unit.NotifyFlags |= NotifyStateUp;
 }
 
 // Near enough to a target for taking it: changes of form needn't wait until the unit has arrived.
@@ -106,7 +106,7 @@ class OrderWalk {
     bool RunDisassemble(UnitOrder& order);
     bool RunChangeAttackState(UnitOrder& order);
 
-    void HoldBackAllBut(int kind) {
+    void HoldBackAllBut(OrderKind kind) {
         for (int other = 0; other < otNone; other++)
             if (other != kind) heldBack[other] = true;
     }
@@ -181,7 +181,7 @@ bool OrderWalk::RunOrder(OrderPosition order) {
             heldBack[otGoto] = true;
             break;
         case otLaunchAircraftModDestination:
-            done = !(order->opt & OrderQueued);
+            done = !order->opt.awaitsLaunch;
             break;
         case otWait:
             done = StepWait(unit, *order, dt);
@@ -196,7 +196,8 @@ bool OrderWalk::RunOrder(OrderPosition order) {
         case otSelfDestruct:
             done = StepSelfDestruct(unit, *order, dt);
             break;
-        default:
+        case otTraverse:
+        case otNone:
             break;
     }
     HoldBackStateOrders();
@@ -271,7 +272,7 @@ bool OrderWalk::RunAttack(OrderPosition order) {
         outcome.attackedUnit = isUnit ? order->target : nullptr;
     }
     outcome.attacked = true;
-    outcome.retreatsAfter = order->opt & OrderRetreatsAfter;
+    outcome.retreatsAfter = order->opt.retreatsAfter;
     if (!done) {
         HoldBackDuringAttack(*order, withinRange);
     } else if (decides) {
@@ -284,11 +285,11 @@ bool OrderWalk::RunAttack(OrderPosition order) {
 bool OrderWalk::RunLaunch(OrderPosition order) {
     Unit* guest = order->subject;
     if (!guest || !IsAlive(*guest) || guest->OnMap) return true;
-    if (order->opt & OrderLaunchWaypoint) return !ledLanding;
-    if (order->opt & OrderUnitTravels) ledLanding = true;
+    if (order->opt.landingPoint) return !ledLanding;
+    if (order->opt.leadsLanding) ledLanding = true;
     Unit* target = order->target;
     int guestClass = guest->Type->UnitClass;
-    bool strikes = (order->opt & OrderExact) &&
+    bool strikes = order->opt.keepsStriking &&
                    (guestClass == AirborneClass || guestClass == MissileClass || guestClass == HighMissileClass);
     GlobePoint point = order->point;
     UnitType* type = guest->Type;
@@ -345,7 +346,7 @@ bool OrderWalk::RunDisassemble(UnitOrder& order) {
 
 bool OrderWalk::RunChangeAttackState(UnitOrder& order) {
     bool done;
-    if (!(order.opt & OrderUnitTravels)) {
+    if (!order.opt.standsDown) {
         done = StepAttackReadiness(unit, dt, nullptr, true);
     } else {
         if (!LeadsWithAttack()) unit.AttackReadiness = std::max(0.0f, unit.AttackReadiness - dt);

@@ -69,8 +69,6 @@ class Outcomes {
                 !std::exchange(m_atWar[size_t(other)], true) &&
                 FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
                 Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
-        for (const auto& [owner, shot] : std::exchange(m_unasked, {}))
-            if (!m_atWar[size_t(owner)]) Complain("fires unasked at who is at peace", shot);
         ReadJournal();
         if (FreeMatch::Tick() >= m_nextRound) LookForForgotten();
     }
@@ -369,8 +367,9 @@ class Outcomes {
         if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
-        if (!IsFriend(target->Owner) && !IsAtWarWith(LocalPlayer, target->Owner) && !isAsked)
-            m_unasked.emplace_back(target->Owner, shot);
+        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
+            !isAsked)
+            Complain("fires unasked at who is at peace", shot);
     }
 
     // The last one there since the nations agreed: what was on its way by then can't be called back.
@@ -399,7 +398,6 @@ class Outcomes {
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
     std::vector<AttackOrder> m_attacks;
     std::vector<Shot> m_shots;
-    std::vector<std::pair<int, std::string>> m_unasked;  // at whose units; war may begin in the same tick
-    std::map<uint32_t, std::string> m_lastOrder;         // by unit
-    std::map<uint32_t, int64_t> m_lastShots;             // likewise
+    std::map<uint32_t, std::string> m_lastOrder;  // by unit
+    std::map<uint32_t, int64_t> m_lastShots;      // likewise
 };

@@ -69,6 +69,8 @@ class Outcomes {
                 !std::exchange(m_atWar[size_t(other)], true) &&
                 FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
                 Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
+        for (const auto& [owner, shot] : std::exchange(m_unasked, {}))
+            if (!m_atWar[size_t(owner)]) Complain("fires unasked at who is at peace", shot);
         ReadJournal();
         if (FreeMatch::Tick() >= m_nextRound) LookForForgotten();
     }
@@ -222,7 +224,7 @@ class Outcomes {
         }
         // Who was put ashore goes on to where the click was.
         const Unit* landed = promise.kind == otLaunchAircraft ? FindUnitByUID(promise.subject) : nullptr;
-        if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap)
+        if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap && !TellsOfClosedLand(promise.how))
             m_landed.push_back({.how = promise.how,
                                 .unit = landed->UID,
                                 .kind = otGoto,
@@ -367,9 +369,8 @@ class Outcomes {
         if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
-        if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
-            !isAsked)
-            Complain("fires unasked at who is at peace", shot);
+        if (!IsFriend(target->Owner) && !IsAtWarWith(LocalPlayer, target->Owner) && !isAsked)
+            m_unasked.emplace_back(target->Owner, shot);
     }
 
     // The last one there since the nations agreed: what was on its way by then can't be called back.
@@ -398,6 +399,7 @@ class Outcomes {
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
     std::vector<AttackOrder> m_attacks;
     std::vector<Shot> m_shots;
-    std::map<uint32_t, std::string> m_lastOrder;  // by unit
-    std::map<uint32_t, int64_t> m_lastShots;      // likewise
+    std::vector<std::pair<int, std::string>> m_unasked;  // at whose units; war may begin in the same tick
+    std::map<uint32_t, std::string> m_lastOrder;         // by unit
+    std::map<uint32_t, int64_t> m_lastShots;             // likewise
 };

@@ -155,7 +155,8 @@ void DrawHints() {
     FinishLayer();
     for (const Hint& hint : std::exchange(WaitingHints, {})) {
         const float width = TextWidth(hint.text, 0) + Sx(16);
-        const Box plate{std::max(hint.x - width * float(hint.align) / 2, 0.f), hint.y, width, LineHeight(0)};
+        const float x = std::min(hint.x - width * float(hint.align) / 2, ScreenWidth() - width);
+        const Box plate{std::max(x, 0.f), hint.y, width, LineHeight(0)};
         Fill(plate, ScaledColor(PaletteInk, 0.85f));
         WriteCentred(plate, hint.text, 0, PaletteHovered);
     }

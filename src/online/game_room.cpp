@@ -211,7 +211,9 @@ void GameRoom::Start(bool keepComputerSides) {
 // The session goes on under a dialog, and may have ended or begun its game when the dialog returns.
 void GameRoom::EditForces() {
     float budget = m_setup.TotalPointsToDistribute;
-    if (RunDistributionEditor(budget, m_setup, false) && !Session.startReceived) SendSideSetup(LocalPlayer);
+    if (!RunDistributionEditor(budget, m_setup, false) || Session.startReceived) return;
+    m_setup.FitWorkingToRules();  // the host may have changed them, and takes no forces that cost too much
+    SendSideSetup(LocalPlayer);
 }
 
 void GameRoom::EditRules() {

@@ -284,7 +284,8 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
         armed++;
         inReach += EvaluateWeaponRange(own, &killer, loaded) >= DistanceKmToUnit(own, &killer);
     }
-    return 2 * inReach < armed;
+    constexpr int several = 3;
+    return armed >= several && 2 * inReach < armed;
 }
 
 // Whoever was seen. A nuclear strike is seen by everybody.

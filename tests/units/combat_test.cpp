@@ -79,6 +79,17 @@ TEST_F(Combat, WhoeverChasesAHelicopterNeedsNoWordsForEachTick) {
     EXPECT_LT(told, 5);
 }
 
+TEST_F(Combat, AnAircraftWithoutHomeAndAmmunitionFliesOn) {
+    Unit& plane = AddArmed("AttackPlane", 0, 0.3f, 0.35f);
+    AddArmed("Tank", 1, 0.3f + MapX(100), 0.35f).Missiles.clear();
+    Tick(20);
+    ASSERT_TRUE(HasOrderOfKind(plane, otAttack));
+    for (MissileLoadEntry& weapon : plane.Missiles) weapon.Count = 0;
+    const GlobePoint before = plane.Position;
+    Tick(100);
+    EXPECT_GT(DistanceKmToLocation(plane, before), 50 * GetSpeed(plane) * TickTime);
+}
+
 TEST_F(Combat, AStrikeOnACityCostsItPeople) {
     City& city = *map->Cities[1];
     ASSERT_TRUE(city.CityUnit[1]);

@@ -234,7 +234,10 @@ void KeepFlying(Unit& unit) {
         target = FindTargetInFlightRange(unit);
     } else {
         std::vector<Unit*> enemies = ListUnitsInRange(*unit.ContactSchedule);
-        std::erase_if(enemies, [&](const Unit* other) { return !IsAtWarWith(unit.Owner, other->Owner); });
+        // An attack without a weapon would end at once, and hold it in the air until the next one.
+        std::erase_if(enemies, [&](const Unit* other) {
+            return !IsAtWarWith(unit.Owner, other->Owner) || EvaluateWeaponRange(unit, other, ReadyWeapons) < 0;
+        });
         target = FindNearestAirIntruder(unit, enemies, true);
         if (!target) target = FindBestTargetInList(unit, enemies, {}, true);
     }

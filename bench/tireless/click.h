@@ -158,8 +158,8 @@ class ClickJudge {
         const int owner = target.Owner;
         const bool isAtPeace = IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner) && !HasTreaty(owner);
         const bool besieges = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
-        if (isAtPeace && !HasSurrendered(owner) && !besieges && HasWeaponAgainst(guest, target) &&
-            !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
+        if (isAtPeace && !guest.Type->DoesNotTriggerWarOnAttack && !HasSurrendered(owner) && !besieges &&
+            HasWeaponAgainst(guest, target) && !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
             Complain("launches at who is at peace, and nothing said so", GetDisplayName(host) + " after " + click.how);
     }
 

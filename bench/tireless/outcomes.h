@@ -222,7 +222,7 @@ class Outcomes {
         }
         // Who was put ashore goes on to where the click was.
         const Unit* landed = promise.kind == otLaunchAircraft ? FindUnitByUID(promise.subject) : nullptr;
-        if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap)
+        if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap && !TellsOfClosedLand(promise.how))
             m_landed.push_back({.how = promise.how,
                                 .unit = landed->UID,
                                 .kind = otGoto,

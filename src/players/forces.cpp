@@ -31,8 +31,10 @@ void ApplyPeaceToForces(int player, int other) {
 void CallOffAttacks(int player, int other) {
     for (const UnitNode& node : GetCurrentWorld()->units) {
         if (node.unit->Owner != player) continue;
-        node.unit->CurrentOrder.remove_if(
-            [&](const UnitOrder& order) { return order.kind == otAttack && GetStruckPlayer(order) == other; });
+        node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+            const bool isAttack = order.kind == otAttack || (order.kind == otLaunchAircraft && order.target);
+            return isAttack && GetStruckPlayer(order) == other;
+        });
     }
 }
 

@@ -132,6 +132,11 @@ TEST_F(Treaties, LandThatFallsToSomebodyAtPeaceIsAttackedNoLonger) {
     Play(60);
     for (const Unit* unit : {&gun, &silo})
         EXPECT_FALSE(HasOrderOfKind(*unit, otAttack) || HasOrderOfKind(Deciding(*unit), otAttack));
+    auto saysWhy = [&](const EventLogEntry& entry) {
+        return entry.code == OrdersDoneEvent && entry.about.value == TargetAtPeace &&
+               (entry.about.unit == &gun || entry.about.unit == &silo);  // one entry for both
+    };
+    EXPECT_TRUE(std::ranges::any_of(EventLog, saysWhy));
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
 }
 

@@ -6,6 +6,7 @@
 #include "core/threads/world_slot.h"
 #include "nav/border_set.h"
 #include "nav/territory_graph.h"
+#include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "players/land/ownership_jobs.h"
@@ -108,12 +109,13 @@ class AttacksOnLand {
     void EndThoseWithoutWar() {
         RemoveIf([&](const Unit& unit, const UnitOrder& order) {
             const int struck = GetStruckPlayer(order);
+            m_end = struck == unit.Owner ? CarriedOut : TargetAtPeace;
             return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
         });
     }
 
   private:
-    static void RemoveIf(auto&& isOver) {
+    void RemoveIf(auto&& isOver) const {
         for (WorldState* world : {referenceWorld, headWorld}) {
             if (!world) continue;
             const WorldScope scope(world);
@@ -123,13 +125,19 @@ class AttacksOnLand {
                     const bool attacks = order.kind == otAttack || (order.kind == otLaunchAircraft && atCity);
                     return attacks && (atCity || !order.target) && isOver(*node.unit, order);
                 });
-                // What the head world has said before may still be on its way, and would bring the order back.
-                if (removed > 0 && world->isHead) Tell(UnitPathAndOrders{node.unit});
+                if (removed > 0 && world->isHead) TellOfEnd(*node.unit);
             }
         }
     }
+    void TellOfEnd(Unit& unit) const {
+        // What the head world has said before may still be on its way, and would bring the order back.
+        Tell(UnitPathAndOrders{&unit});
+        if (unit.CurrentOrder.empty() && IsHuman(unit.Owner))
+            SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, m_end);
+    }
 
     std::map<const UnitOrder*, int> m_struck;
+    OrdersEnd m_end = CarriedOut;  // of the order that was looked at last
 };
 
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {

@@ -67,7 +67,7 @@ class InvasionReport {
         const AISupportRow& row = strategy.definition->InvasionSupport.Row(MainForce, mission.Isolated);
         if (HasCeaseFire(player, owner)) return "cease-fire";
         if (strategy.givenUpInvasions.contains(mission.Region->Index)) return "given up";
-        if (!(strategy.GetMissionSet().HostileMask >> owner & 1)) return "not hostile";
+        if (!strategy.GetMissionSet().HostileMask.Has(owner)) return "not hostile";
         if (CountSideUnitsInRegion(mission, mission.OwnSide) < std::ssize(mission.Region->Cities)) return "too few";
         if (mission.OwnShare[MainForce] < row.limits.CriticalThreshold) return "share too small";
         if (GetAttackNeed(mission, MainForce) <= NeedSlack)
@@ -79,7 +79,7 @@ class InvasionReport {
         const AIMissionSet& set = strategy.GetMissionSet();
         std::printf("    %s: %s, %zu defended, hostile %x, target %x, lacking %x\n",
                     PlayerTable[strategy.player].Id.c_str(), strategy.job.invasionGo ? "may invade" : "won't invade",
-                    set.DefendMissions.size(), set.HostileMask, set.TargetMask,
+                    set.DefendMissions.size(), set.HostileMask.bits, set.TargetMask.bits,
                     strategy.PrioritizeDefenceBuildBitscale);
         for (const auto& invasion : set.InvadeMissions) std::printf("      invades %s\n", Describe(*invasion).c_str());
         std::map<std::string, int> others;

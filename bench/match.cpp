@@ -104,14 +104,14 @@ int CountTechnologies(int player) {
 
 int CountOccupiedCities(int player) {
     return std::ranges::count_if(CurrentMap->Cities, [&](const auto& city) {
-        return city->Owner == player && GetOccupierMask(*city->CityUnit[0], false);
+        return city->Owner == player && bool(GetOccupierMask(*city->CityUnit[0], false));
     });
 }
 
 int CountWars() {
     int wars = 0;
     for (int player = 0; player < PlayerCount; player++)
-        if (PlayerTable[player].Active) wars += std::popcount(GetLiveEnemyMask(player));
+        if (PlayerTable[player].Active) wars += GetLiveEnemyMask(player).Count();
     return wars / 2;
 }
 
@@ -137,11 +137,10 @@ void PrintLine(const MatchRecord& record, double ticksPerSecond) {
                 static_cast<float>(CurrentMap->GlobalPollution), lead, ticksPerSecond);
 }
 
-void PrintMask(const char* relation, uint32_t players) {
+void PrintPlayers(const char* relation, PlayerSet players) {
     players &= GetActivePlayerMask();
     if (players) std::printf("; %s", relation);
-    for (int player = 0; player < PlayerCount; player++)
-        if (players >> player & 1) std::printf(" %s,", PlayerTable[player].Id.c_str());
+    for (int player : players) std::printf(" %s,", PlayerTable[player].Id.c_str());
 }
 
 void PrintNation(int player) {
@@ -165,20 +164,20 @@ void PrintNation(int player) {
         std::printf("; researches %s, %.0f of %.0f points at %.2f times the price", next.name.c_str(),
                     GetProgress(next, player), next.points, GetTechLevelCostMultiplier(player, next));
     }
-    PrintMask("at war with", GetLiveEnemyMask(player));
-    PrintMask("in a cease-fire with", GetCeaseFirePlayers(player));
-    PrintMask("allied to", GetAllyMask(player) & ~(1u << player));
+    PrintPlayers("at war with", GetLiveEnemyMask(player));
+    PrintPlayers("in a cease-fire with", GetCeaseFirePlayers(player));
+    PrintPlayers("allied to", GetAllyMask(player) - PlayerSet(player));
     std::puts("");
 }
 
 // Tells who has joined or left whom since the last call.
-void TellAlliances(ByPlayer<uint32_t>& known) {
+void TellAlliances(ByPlayer<PlayerSet>& known) {
     for (int player = 0; player < PlayerCount; player++) {
-        const uint32_t allies = PlayerTable[player].Active ? GetAllyMask(player) & ~(1u << player) : 0;
+        const PlayerSet allies = PlayerTable[player].Active ? GetAllyMask(player) - PlayerSet(player) : PlayerSet();
         if (allies == known[player]) continue;
         std::printf("%s   %s", TimeOf(FreeMatch::Tick()).c_str(), PlayerTable[player].Id.c_str());
-        PrintMask("joins", allies & ~known[player]);
-        PrintMask("parts with", known[player] & ~allies);
+        PrintPlayers("joins", allies - known[player]);
+        PrintPlayers("parts with", known[player] - allies);
         std::puts("");
         known[player] = allies;
     }
@@ -225,7 +224,7 @@ void PrintLog() {
 }
 
 // Gives the processor's seconds that the game took.
-double PlayUntil(int64_t tick, MatchRecord& record, WarReport& wars, ByPlayer<uint32_t>& allies,
+double PlayUntil(int64_t tick, MatchRecord& record, WarReport& wars, ByPlayer<PlayerSet>& allies,
                  InvasionReport* invasions) {
     double seconds = 0;
     for (int idle = 0; FreeMatch::Tick() < tick && !FreeMatch::IsOver() && idle < MostFramesWithoutTick;) {
@@ -269,7 +268,7 @@ void Play(const Options& options) {
     WarReport wars;
     InvasionReport invasions;
     PrintHead();
-    ByPlayer<uint32_t> allies{};
+    ByPlayer<PlayerSet> allies{};
     double seconds = 0;
     for (int64_t report = ReportPeriod;; report += ReportPeriod) {
         const int64_t from = FreeMatch::Tick();

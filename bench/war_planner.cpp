@@ -70,7 +70,7 @@ void Prepare(PlayerAISubPlan& plan, int64_t variant) {
     plan.Attackers.ToggleUnitType(FindUnitTypeByName("MissileSilo", true), false);
     plan.Targets.ToggleUnitType(variant >= AgainstCities ? CityUnitType : FindUnitTypeByName("RadarStation", true),
                                 false);
-    plan.EnemyBitscale = ~(1u << LocalPlayer);
+    plan.EnemyBitscale = PlayerSet::Everybody - PlayerSet(LocalPlayer);
     plan.AllowNuclear = true;
     plan.SaturateAttack = variant == Saturating;
     plan.Prepare();

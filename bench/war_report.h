@@ -53,9 +53,9 @@ class WarReport {
         for (const Beam& beam : referenceWorld->beams)
             if (beam.host && beam.target) NoteShot(*beam.host, *beam.missileType, beam.target, beam.targetPoint);
         for (int player = 0; player < PlayerCount; player++) {
-            const uint32_t now = GetEnemyMask(player), begun = now & ~std::exchange(m_enemies[player], now);
+            const PlayerSet now = GetEnemyMask(player), begun = now - std::exchange(m_enemies[player], now);
             for (int other = player + 1; other < PlayerCount; other++) {
-                if (!(begun >> other & 1)) continue;
+                if (!begun.Has(other)) continue;
                 const auto asked = m_begun.find({player, other});
                 const Beginning beginning = asked == m_begun.end() ? Beginning{"for an ally", ""} : asked->second;
                 kinds[beginning.kind]++;
@@ -118,7 +118,7 @@ class WarReport {
         };
         std::string text = describe(launcher) + " fires " + weapon.Name + " at " +
                            (target ? describe(*target) : "a place of " + nameOf(victim));
-        if (GetCeaseFirePlayers(attacker) >> victim & 1) text += ", IN SPITE OF A TREATY";
+        if (GetCeaseFirePlayers(attacker).Has(victim)) text += ", IN SPITE OF A TREATY";
         m_shots[std::minmax(attacker, victim)].push_back({referenceWorld->tick, order, std::move(text)});
     }
 
@@ -140,12 +140,12 @@ class WarReport {
         return std::ranges::any_of(CurrentMap->Cities, [&](const auto& city) {
             const int owner = city->Owner;
             const int other = owner == pair.first ? pair.second : owner == pair.second ? pair.first : -1;
-            return other >= 0 && GetBesiegerMask(*city->CityUnit[0], true) >> other & 1;
+            return GetBesiegerMask(*city->CityUnit[0], true).Has(other);
         });
     }
 
     static inline WarReport* TheReport = nullptr;
-    std::array<uint32_t, MaxPlayers> m_enemies{};
+    ByPlayer<PlayerSet> m_enemies{};
     std::map<Pair, Beginning> m_begun;          // in this frame
     std::map<Pair, int64_t> m_hits;             // the latest
     std::map<Pair, std::vector<Shot>> m_shots;  // while there was peace

@@ -117,7 +117,7 @@ class FreeMatch {
         setup.SidesInGame = GetActivePlayerMask();
         if (choice.setUp) choice.setUp(setup);
         setup.SelectedSide = choice.idlePerson < PlayerCount ? choice.idlePerson : -1;
-        if (setup.SelectedSide >= 0) setup.ComputerSides &= ~(1u << setup.SelectedSide);
+        setup.ComputerSides.Remove(setup.SelectedSide);
         DealForces(setup);
         return setup;
     }

@@ -145,8 +145,9 @@ class GameParticipant {
             case 3: {
                 const HeadWorldScope scope;
                 MissileType& type = PickMissile();
-                const uint32_t player = 1u << m_random() % PlayerCount;
-                if (SetMissileTypeDisabled(type, player, on)) Tell(MissileAvailability{&type, uint16_t(player), on});
+                const PlayerSet player(int(m_random() % PlayerCount));
+                if (SetMissileTypeDisabled(type, player, on))
+                    Tell(MissileAvailability{&type, SlimPlayerSet(player), on});
                 return;
             }
             case 4:
@@ -194,7 +195,7 @@ class GameParticipant {
             for (const UnitNode& node : *list)
                 for (int player = 0; player < PlayerCount; player++) {
                     const VisibilityRecord& record = node.unit->Visibility[player];
-                    if ((record.vis || record.ghost) && !(node.unit->KnownTo >> player & 1))
+                    if ((record.vis || record.ghost) && !node.unit->KnownTo.Has(player))
                         return Fail("player " + std::to_string(player) + " knows of a unit that keeps no note of him");
                 }
     }

@@ -114,8 +114,8 @@ class MatchRecord {
     }
 
     void LookAtNation(int player) {
-        if (m_activePlayers >> player & 1 && !PlayerTable[player].Active) {
-            m_activePlayers &= ~(1u << player);
+        if (m_activePlayers.Has(player) && !PlayerTable[player].Active) {
+            m_activePlayers.Remove(player);
             Note(PlayerTable[player].Id + " is out");
         }
         std::set<int> approved;
@@ -127,7 +127,7 @@ class MatchRecord {
         m_approved[player] = std::move(approved);
     }
 
-    uint32_t m_activePlayers;
+    PlayerSet m_activePlayers;
     std::vector<int> m_owners;  // by region
     std::unordered_set<uint32_t> m_passengers, m_missiles, m_shotDown;
     std::unordered_set<const City*> m_heldCities;

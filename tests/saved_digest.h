@@ -14,10 +14,7 @@
 
 class SavedDigest {
   public:
-    SavedDigest() : m_digest(DigestAfterLoading()) {
-        for (int player = 0; player < PlayerCount; player++)
-            if (KeepsStrategy(player)) m_keepStrategy |= 1u << player;
-    }
+    SavedDigest() : m_digest(DigestAfterLoading()) { m_keepStrategy = PlayersWhere(KeepsStrategy); }
 
     // Empty when the loaded game is the same.
     std::string DescribeDifferences(const WorldDigest& loaded) const {
@@ -25,7 +22,7 @@ class SavedDigest {
         auto differences = m_digest.ListDifferences(loaded, InText);
         std::erase_if(differences, [this](const auto& difference) {
             const auto [player, topic] = difference.first;
-            return topic == WorldDigest::Plans && !(m_keepStrategy >> player & 1);
+            return topic == WorldDigest::Plans && !m_keepStrategy.Has(player);
         });
         return WorldDigest::Describe(differences);
     }
@@ -70,5 +67,5 @@ class SavedDigest {
     }
 
     const WorldDigest m_digest;
-    uint32_t m_keepStrategy = 0;  // players
+    PlayerSet m_keepStrategy;
 };

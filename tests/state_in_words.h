@@ -129,7 +129,7 @@ class StateInWords {
         Add(subject, "km of flight", GetFullRange(unit));
         Add(subject, "speed", 100 * GetSpeed(unit));
         Add(subject, "firepower", 100 * EstimateFirepower(unit, nullptr, false, false));
-        Add(subject, "besieged by players", std::popcount(uint32_t(unit.OccupiedBy)));
+        Add(subject, "besieged by players", unit.OccupiedBy.Count());
     }
     void AddMissile(const Unit& missile) {
         const std::string subject = "the missiles of " + PlayerTable[missile.Owner].Id;
@@ -229,8 +229,8 @@ class StateInWords {
         add("lifts", double(strategy->TransportQ.size()));
         add("conditions", double(strategy->activeConditions.size()));
         add("wanted types", double(strategy->wantedUnitTypes.size()));
-        add("enemies", std::popcount(PlayerTable[player].PreferredEnemyBitscale));
-        add("attackers", std::popcount(PlayerTable[player].AttackersBitscale));
+        add("enemies", PlayerTable[player].PreferredEnemyBitscale.Count());
+        add("attackers", PlayerTable[player].AttackersBitscale.Count());
         for (const AIGroupComposition* composition : AICompositions())
             for (const auto* weapons : {&composition->targetWeapons[player], &composition->cityWeapons[player]})
                 for (const AIWeaponListEntry& entry : *weapons)
@@ -252,13 +252,13 @@ class StateInWords {
         for (const auto& region : CurrentMap->Regions) {
             add("production of regions", region->Production);
             add("shares of regions in %", 100 * (region->ProductionShare + region->GdpShare));
-            add("regions with troops", region->OccupationBitscale != 0);
+            add("regions with troops", bool(PlayerSet(region->OccupationBitscale)));
             add("names of regions", Sum(region->DisplayName));
             add("highlighted regions", region->Highlighted);
         }
         if (const auto& filter = CurrentMap->UnitFilter) {
             add("filtered types", filter->FilterBitscale);
-            add("unfiltered nations", filter->FactionBitscale);
+            add("unfiltered nations", filter->FactionBitscale.bits);
             add("allowed types", filter->Active ? double(filter->Allowed.count()) : 0);
         }
         for (const auto& city : CurrentMap->Cities) {

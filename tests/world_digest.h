@@ -214,7 +214,7 @@ class WorldDigest {
         for (int other = 0; other < PlayerCount; other++)
             Add(state.Relations[other], IsCeaseFireActive(player, other) ? state.CeaseFire[other] : 0,
                 GetReparationAmount(state, other));
-        for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind));
+        for (int kind = 0; kind < AgreementKinds; kind++) Add(GetAgreementMask(state, kind).bits);
         Note(player, Construction, state.APValue[0], state.APValue[2]);
         for (const ConstructionItem& item : state.Construction) Add(item.remainingCost);
         Note(player, Research);
@@ -240,7 +240,8 @@ class WorldDigest {
         Note(0, Bans);
         for (const Technology* technology : Technologies.all) Add(BannedInCurrentWorld(*technology));
         for (const MissileType* type : MissileTypes())
-            Add(bool(type->ChosenInWorld[CurrentWorldHalf()]), uint16_t(type->DisabledForPlayers[CurrentWorldHalf()]));
+            Add(bool(type->ChosenInWorld[CurrentWorldHalf()]),
+                SlimPlayerSet(type->DisabledForPlayers[CurrentWorldHalf()]).bits);
     }
 
     // Beside the worlds.
@@ -255,9 +256,9 @@ class WorldDigest {
         // Each process closes a vote by its own clock.
         for (const VoteRef& vote : GetVotes())
             if (!vote->closed && !vote->IsDecided() && vote->SecondsLeft() > 5)
-                Note(vote->id, Votes, vote->type, vote->subject, vote->proposer, vote->yes, vote->no);
+                Note(vote->id, Votes, vote->type, vote->subject, vote->proposer, vote->yes.bits, vote->no.bits);
         if (!map.ScenarioInfo) return;
-        Note(0, Missions, map.ScenarioInfo->DrawPopulationBitscale);
+        Note(0, Missions, map.ScenarioInfo->DrawPopulationBitscale.bits);
         for (const MissionList* missions : {&map.ScenarioInfo->PrimaryMissions, &map.ScenarioInfo->SecondaryMissions})
             for (const ScenarioMission& mission : *missions)
                 Add(mission.Status, mission.CurrentCompletion, mission.Hidden);

@@ -33,7 +33,7 @@ void AIForcedAttack::Apply() {
     if (isRegion)
         EditRegionList(strategy->ForcedInvasionRegion, value, remove);
     else
-        strategy->ForceGlobalAttackBitscale = static_cast<uint32_t>(value);
+        strategy->ForceGlobalAttackBitscale.bits = static_cast<uint32_t>(value);
 }
 
 void AILimitedAttack::Apply() {

@@ -18,10 +18,6 @@
 
 // What detonations leave in a world: explosions that play, clouds that become fallout, and the smoke of launches.
 
-static void ShowToAll(Explosion& explosion) {
-    std::fill_n(explosion.visibleTo.begin(), std::clamp(PlayerCount, 0, MaxPlayers), true);
-}
-
 // One carrier's warheads share the light of the first explosion.
 static void ShareLight(Explosion& explosion, PooledList<Explosion>& others, int32_t group) {
     explosion.lightCount = 1;
@@ -103,19 +99,17 @@ Explosion* CreateExplosion(int32_t lightGroup, float mapX, float mapY, float hei
     if (hasShape) ShareLight(explosion, list, lightGroup);
     if (type->PollutionSize > 0 || type->scorchSize > 0) {
         MakeCloud(*world, explosion);
-        ShowToAll(explosion);
+        explosion.visibleTo = PlayersWhere([](int) { return true; });
     }
-    if (explosion.territory >= 0 && explosion.territory < PlayerCount)
-        explosion.visibleTo[size_t(explosion.territory)] = true;
+    if (explosion.territory < PlayerCount) explosion.visibleTo.Add(explosion.territory);
     if (world->isHead || !CurrentMap) return &explosion;
     DimLightsAround(*CurrentMap, {mapX, mapY}, type->scorchSize * RadiansPerKm);
     CountStrike(explosion);
     return &explosion;
 }
 
-static void AddViewers(ByPlayer<bool>& visibleTo, const Unit& unit) {
-    for (int player = 0; player < PlayerCount; player++)
-        visibleTo[size_t(player)] |= unit.Visibility[size_t(player)].vis != 0;
+static void AddViewers(PlayerSet& visibleTo, const Unit& unit) {
+    visibleTo |= PlayersWhere([&](int player) { return unit.Visibility[size_t(player)].vis != 0; });
 }
 
 void AddExplosionViewers(Explosion& explosion, const Unit* unit) {

@@ -71,7 +71,7 @@ float PlayerChooser::Measure() const {
 int PlayerChooser::Draw(float x, float y, float width) const {
     int hovered = Nothing;
     for (int player : ListPlayers(*this)) {
-        const bool on = mask >> player & 1 || (allEnemies && *allEnemies && IsAtWarWith(player, LocalPlayer));
+        const bool on = chosen.Has(player) || (allEnemies && *allEnemies && IsAtWarWith(player, LocalPlayer));
         if (DrawMarkRow(x, y, on, NameOf(PlayerTable[player]), &PlayerTable[player].CurrentColor)) hovered = player;
         y += GetMarkRowPitch();
     }
@@ -87,10 +87,10 @@ int PlayerChooser::Draw(float x, float y, float width) const {
     return hovered;
 }
 
-void PlayerChooser::Apply(int hovered, uint32_t& chosen) const {
-    if (hovered == All) chosen |= GetActivePlayerMask() & ~(withOwnSide ? 0 : 1u << LocalPlayer);
-    if (hovered == None) chosen = 0;
-    if (hovered >= 0 && hovered < MaxPlayers) chosen ^= 1u << hovered;
+void PlayerChooser::Apply(int hovered, PlayerSet& players) const {
+    if (hovered == All) players |= GetActivePlayerMask() - (withOwnSide ? PlayerSet() : PlayerSet(LocalPlayer));
+    if (hovered == None) players = {};
+    players ^= PlayerSet(hovered);
 }
 
 void PickList::Draw(const Box& box, const std::vector<PickEntry>& entries, bool withClose, const char* title) {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
+#include "core/memory/player_set.h"
 #include "hud/hud_drawing.h"
 
 // Small controls that the diplomacy panel, the unit filter and the war planner share.
@@ -21,7 +21,7 @@ struct PlayerChooser {
     // What the mouse is over, where it isn't a player. They are the numbers of the captions.
     static constexpr int Nothing = -1, All = 2905, None = 2906, ShowAllies = 2623, Enemies = 3315;
 
-    uint32_t mask = 0;
+    PlayerSet chosen;
     bool withOwnSide = false;  // else the local player and its allies are left out
     // Two further switches, where they are given.
     const bool* hideAllies = nullptr;
@@ -30,7 +30,7 @@ struct PlayerChooser {
     bool IsEmpty() const;  // there is nobody to choose
     float Measure() const;
     int Draw(float x, float y, float width = hudkit::Sx(352)) const;
-    void Apply(int hovered, uint32_t& chosen) const;  // a click on a player or on one of the two buttons
+    void Apply(int hovered, PlayerSet& players) const;  // a click on a player or on one of the two buttons
 };
 
 // A window with a list of texts.

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/memory/player_set.h"
 #include "hud/diplomacy/state.h"
 #include "hud/hud_drawing.h"
 #include "hud/slide_panel.h"
@@ -74,7 +75,7 @@ enum class CityOrder { Name, PopulationBefore, PopulationNow, Loss, ShareLeft, S
 
 struct ResultsScreen {
     int tab = ResultsTableTab;
-    uint32_t shownPlayers = 0x3FF;
+    PlayerSet shownPlayers = PlayerSet::Everybody;
     bool evaluated = false;        // the achievements know of the end
     bool outcomeReported = false;  // the scenario's result is written
     bool outcomeShown = false;     // its last words lie over the results

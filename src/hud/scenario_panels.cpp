@@ -86,7 +86,7 @@ float LayOutObjectives(const ScenarioInfo& scenario, const Box& box, bool draw) 
     column.AddObjectives(FurtherObjectivesText, scenario.SecondaryMissions, true);
     if (scenario.DrawPopulationBitscale) column.AddHeading(ScenarioPopulationText);
     for (int player = 0; player < PlayerCount; player++)
-        if (scenario.DrawPopulationBitscale >> player & 1)
+        if (scenario.DrawPopulationBitscale.Has(player))
             column.AddText(FormatText("%s: %d%%", NameOf(PlayerTable[player]), GetPopulationPercent(player)),
                            PaletteText);
     return column.box.height;

@@ -117,7 +117,7 @@ void DrawCategories(float x, float y, FilterDialogHover& hover) {
     if (DrawTextButton(x + Sx(182), y, Sx(170), PlayerChooser::None)) hover.button = FilterDialogHover::NoTypes;
 }
 
-PlayerChooser MakeChooser() { return {.mask = uint32_t(GetFilter().FactionBitscale), .withOwnSide = true}; }
+PlayerChooser MakeChooser() { return {.chosen = GetFilter().FactionBitscale, .withOwnSide = true}; }
 
 }  // namespace
 
@@ -125,7 +125,7 @@ bool PassesRangeDisplayFilter(const Unit& unit) {
     const UnitFilter* filter = CurrentMap ? CurrentMap->UnitFilter.get() : nullptr;
     if (!filter || !filter->IsRestricting()) return true;
     if (!unit.City && !unit.MissileType && !IsShown(*filter, *unit.Type)) return false;
-    return unit.Owner < 0 || filter->FactionBitscale >> unit.Owner & 1 ||
+    return unit.Owner < 0 || filter->FactionBitscale.Has(unit.Owner) ||
            (filter->FactionBitscale && HidesOwnershipFrom(unit, LocalPlayer));
 }
 
@@ -178,9 +178,7 @@ bool HandleClick(UnitFilter& filter, const FilterDialogHover& hover) {
     } else if (hover.type) {
         SetShown(filter, *hover.type, !IsShown(filter, *hover.type));
     } else if (hover.player != PlayerChooser::Nothing) {
-        uint32_t players = uint32_t(filter.FactionBitscale);
-        MakeChooser().Apply(hover.player, players);
-        filter.FactionBitscale = int32_t(players);
+        MakeChooser().Apply(hover.player, filter.FactionBitscale);
     } else {
         return false;
     }

@@ -44,8 +44,7 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
     // Troops of ours that stand in it have helped somebody else.
-    const bool helped = owned && !isOurs && !wasOurs && !ceded && LocalPlayer >= 0 &&
-                        uint32_t(region.OccupationBitscale) >> LocalPlayer & 1;
+    const bool helped = owned && !isOurs && !wasOurs && !ceded && LocalPlayer >= 0 && region.HasUnitsOf(LocalPlayer);
     const int text = helped                         ? MoreCitiesText
                      : !owned                       ? DestroyedText
                      : ceded                        ? CededText

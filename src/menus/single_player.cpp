@@ -115,7 +115,7 @@ static void ResearchInAdvance(int level) {
     for (Technology* technology : Technologies.all) {
         if (BannedInCurrentWorld(*technology) || !IsGrantedAtTechLevel(*technology, level)) continue;
         for (int player = 0; player < MaxPlayers; player++)
-            if (!(technology->disabledMask >> player & 1))
+            if (!IsDisabledFor(*technology, player))
                 for (auto& world : technology->progress) world[player] = technology->points;
     }
 }

@@ -71,11 +71,12 @@ struct GeneralRules {
     std::shared_ptr<const CPTerritory> territory;
 };
 
-// Only over land of the players in the mask.
+// Only over land of some players.
 struct RestrictedRules {
-    RestrictedRules(const CPGraph& graph, uint32_t mask) : graph(graph), territory(graph.GetTerritory()), mask(mask) {}
+    RestrictedRules(const CPGraph& graph, PlayerSet owners)
+        : graph(graph), territory(graph.GetTerritory()), owners(owners) {}
 
-    bool IsOpen(uint8_t owner) const { return owner < NoOwner && mask >> owner & 1; }
+    bool IsOpen(int owner) const { return owners.Has(owner); }
     bool IsBlocked(const GreatCircleArc& arc) const {
         return graph.coast.FindCrossing(arc) || graph.borderSegments.FindCrossing(arc, [&](size_t border) {
             auto [a, b] = graph.borders[border];
@@ -94,13 +95,12 @@ struct RestrictedRules {
     template <class Visit>
     void VisitEntryNodes(Visit&& visit) const {
         for (size_t node = 0; node < graph.commonNodes; node++) visit(int32_t(node));
-        for (int owner = 0; owner < NoOwner; owner++)
-            if (IsOpen(uint8_t(owner))) std::ranges::for_each(territory->ownerNodes[owner], visit);
+        for (int owner : owners) std::ranges::for_each(territory->ownerNodes[owner], visit);
     }
 
     const CPGraph& graph;
     std::shared_ptr<const CPTerritory> territory;
-    uint32_t mask;
+    PlayerSet owners;
 
   private:
     bool IsRegionOpen(int region) const {
@@ -233,24 +233,25 @@ bool SearchWay(Route& route, const Rules& rules, const EncodedMapRaster& raster,
 
 constexpr float NoWay = std::numeric_limits<float>::infinity();
 
-// The players over whose land the way may lead; 0 when territory doesn't matter.
-uint32_t CollectOpenTerritory(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
-                              bool includeEnemies) {
-    uint32_t allies = GetAllyMask(player), mask = allies | 1u << player;
-    if (includeEnemies) mask |= GetEnemyMask(player);
+// The players over whose land the way may lead; nobody when territory doesn't matter.
+PlayerSet CollectOpenTerritory(const MapStruct& map, const GlobePoint& from, const GlobePoint& to, int player,
+                               bool includeEnemies) {
+    const PlayerSet allies = GetAllyMask(player);
+    PlayerSet owners = GetSideMask(player);
+    if (includeEnemies) owners |= GetEnemyMask(player);
     for (const GlobePoint* point : {&from, &to}) {
         int32_t cell = EncodeCellOwner(0, NoOwner);
         map.SampleOwnershipRaster(point->mapX, point->mapY, cell);
         int owner = DecodeCellOwner(cell);
         if (owner < NoOwner) {
-            mask |= 1u << owner;
+            owners.Add(owner);
             continue;
         }
-        uint32_t sharers = map.GetRegionOwnerMaskAt(point->mapX, point->mapY);
-        if (sharers == 0) return 0;
-        if (point == &to || !(sharers & allies)) mask |= sharers;
+        PlayerSet sharers = map.GetRegionOwnerMaskAt(point->mapX, point->mapY);
+        if (!sharers) return {};
+        if (point == &to || !(sharers & allies)) owners |= sharers;
     }
-    return mask;
+    return owners;
 }
 
 }  // namespace
@@ -261,8 +262,8 @@ bool SearchGeneral(Route& route, const CPGraph& graph, const EncodedMapRaster& r
 }
 
 bool SearchRestricted(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
-                      const GlobePoint& to, uint32_t mask) {
-    RestrictedRules rules(graph, mask);
+                      const GlobePoint& to, PlayerSet owners) {
+    RestrictedRules rules(graph, owners);
     if (!rules.territory) return SearchGeneral(route, graph, raster, from, to);
     return SearchWay(route, rules, raster, from, to);
 }
@@ -284,7 +285,7 @@ bool PathRequest::Run(Route& route) const {
         BeginRoute(route, from, to);
         return false;
     }
-    if (territory != 0) {
+    if (territory) {
         if (SearchRestricted(route, *graph, *raster, from, to, territory)) return true;
         if (!allowGeneral) return false;
     }

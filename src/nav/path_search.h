@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 
 class EncodedMapRaster;
 struct CPGraph;
@@ -39,16 +40,16 @@ struct PathRequest {
     const MapStruct& map;
     GlobePoint from, to;
     int layer;
-    uint32_t territory = 0;  // players whose land is open; 0 when it doesn't matter
+    PlayerSet territory;  // players whose land is open; nobody when it doesn't matter
     bool allowGeneral = true;
 };
 
 // Territory doesn't matter.
 bool SearchGeneral(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
                    const GlobePoint& to);
-// Over territory of the players in the mask alone.
+// Over territory of these owners alone.
 bool SearchRestricted(Route& route, const CPGraph& graph, const EncodedMapRaster& raster, const GlobePoint& from,
-                      const GlobePoint& to, uint32_t mask);
+                      const GlobePoint& to, PlayerSet owners);
 
 // ---- How long many ways are, where territory doesn't matter ----
 

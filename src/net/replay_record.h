@@ -51,8 +51,8 @@ struct Replay : ReplayHead, std::enable_shared_from_this<Replay> {
     struct SeekPoint {
         int64_t tick = 0;
         BitStream snapshot;
-        size_t block = 0;      // the next one to feed
-        uint32_t players = 0;  // who takes part
+        size_t block = 0;   // the next one to feed
+        PlayerSet players;  // who takes part
     };
     std::vector<SeekPoint> seekPoints;  // oldest first
     size_t cursor = 0;                  // the next block to feed

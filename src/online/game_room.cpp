@@ -116,7 +116,7 @@ class GameRoom : public MenuScreen {
     bool m_startDialogOpen = false;
     bool m_toldOfRefusal = false;
     int m_lastSide = -1;
-    uint32_t m_lastSidesInGame = 0;
+    PlayerSet m_lastSidesInGame;
     int m_hoveredLevel = -1;
     TournamentWatch m_tournament;  // who may take part changes while others play
 };
@@ -132,7 +132,7 @@ void GameRoom::Reset() {
     ResetSetupScreenState(m_widgets);
     ResetRoomSides();
     m_lastSide = -1;
-    m_lastSidesInGame = 0;
+    m_lastSidesInGame = {};
 }
 
 // ---- Input ----

@@ -131,7 +131,7 @@ bool HasUnreadyPlayers() {
                                [](const NetPeer& peer) { return peer.slot != -1 && !peer.ready; });
 }
 
-bool HasComputerSides() { return GetActiveAIPlayerMask() != 0; }
+bool HasComputerSides() { return bool(GetActiveAIPlayerMask()); }
 
 void StartHostedGame(bool keepComputerSides) {
     Session.startPending = true;

@@ -1,7 +1,6 @@
 #include "players/alliance_members.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -24,16 +23,12 @@ int NewAlliance(int founder) {
     return static_cast<int>(alliances.size()) - 1;
 }
 
-void MoveMembers(uint32_t players, int alliance) {
-    for (int i = 0; i < PlayerCount; i++)
-        if (players >> i & 1) StateOf(i).MyAlliance = alliance;
+void MoveMembers(PlayerSet players, int alliance) {
+    for (int player : players) StateOf(player).MyAlliance = alliance;
 }
 
-uint32_t GetMembers(int alliance) {
-    uint32_t mask = 0;
-    for (int i = 0; i < PlayerCount; i++)
-        if (StateOf(i).MyAlliance == alliance) mask |= 1u << i;
-    return mask;
+PlayerSet GetMembers(int alliance) {
+    return PlayersWhere([&](int player) { return StateOf(player).MyAlliance == alliance; });
 }
 
 // Of the greater one the name and policies stay, unless neither is greater and the policies differ.
@@ -60,10 +55,10 @@ void InitAlliance(Alliance& alliance, int founder) {
 
 int JoinOrCreateAlliance(int player) {
     if (player < 0 || player >= PlayerCount) return -1;
-    uint32_t members = GetAllyMask(player) | 1u << player;
+    const PlayerSet members = GetSideMask(player);
     int alliance = -1;
-    for (int i = 0; i < PlayerCount; i++)
-        if ((members >> i & 1) && IsAlliance(StateOf(i).MyAlliance)) alliance = StateOf(i).MyAlliance;
+    for (int member : members)
+        if (IsAlliance(StateOf(member).MyAlliance)) alliance = StateOf(member).MyAlliance;
     if (alliance < 0) alliance = NewAlliance(player);
     MoveMembers(members, alliance);
     return alliance;
@@ -107,8 +102,8 @@ void SetAlliancePolicies(int alliance, uint16_t policies) {
     if (grantsMore) ApplyAlliancePoliciesToMembers(alliance);
 }
 
-uint32_t GetAllianceMemberMask(int alliance) {
-    return IsAlliance(alliance) ? GetMembers(alliance) & GetActivePlayerMask() : 0;
+PlayerSet GetAllianceMemberMask(int alliance) {
+    return IsAlliance(alliance) ? GetMembers(alliance) & GetActivePlayerMask() : PlayerSet();
 }
 
 bool AnyAllianceSharesResearchInstantly() {
@@ -135,13 +130,13 @@ void JoinAlliances(int player, int other) {
 
 void DropFromAlliance(int player) {
     const int alliance = std::exchange(StateOf(player).MyAlliance, -1);
-    if (!IsAlliance(alliance) || std::popcount(GetMembers(alliance)) > 1) return;
+    if (!IsAlliance(alliance) || GetMembers(alliance).Count() > 1) return;
     MoveMembers(GetMembers(alliance), -1);
     GetCurrentWorld()->alliances[alliance].Policies = 0;
 }
 
-void RegroupAlliancesAfterSplit(uint32_t side, uint32_t otherSide, int player, int other) {
-    int size = std::popcount(side), otherSize = std::popcount(otherSide & ~side);
+void RegroupAlliancesAfterSplit(PlayerSet side, PlayerSet otherSide, int player, int other) {
+    int size = side.Count(), otherSize = (otherSide - side).Count();
     auto& alliances = GetCurrentWorld()->alliances;
     int alliance = StateOf(player).MyAlliance;
     if (!IsAlliance(alliance) || alliance != StateOf(other).MyAlliance) alliance = JoinOrCreateAlliance(player);

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "core/memory/player_set.h"
+
 struct Alliance;
 
 // Membership of the alliances in the calling thread's world.
@@ -16,7 +18,7 @@ void ApplyAlliancePoliciesToMembers(int alliance);
 bool IsVisibleName(std::string_view name);  // without a letter nobody could click on it
 void RenameAlliance(int alliance, std::string_view name);
 void SetAlliancePolicies(int alliance, uint16_t policies);  // new ones take effect at once
-uint32_t GetAllianceMemberMask(int alliance);               // active players
+PlayerSet GetAllianceMemberMask(int alliance);              // active players
 bool AnyAllianceSharesResearchInstantly();
 
 // When two players have become allies.
@@ -24,4 +26,4 @@ void JoinAlliances(int player, int other);
 // When a player is out of the game. Whoever is left alone in it is in no alliance either.
 void DropFromAlliance(int player);
 // When two players are allies no more, and the sides that they lead were formed.
-void RegroupAlliancesAfterSplit(uint32_t side, uint32_t otherSide, int player, int other);
+void RegroupAlliancesAfterSplit(PlayerSet side, PlayerSet otherSide, int player, int other);

@@ -94,7 +94,7 @@ void ExtendToAlliesOfAllies() {
 void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
     if (!GetCurrentWorld()->isHead) Happened.partnershipBroken(pair.first, pair.second);
 
-    uint32_t side = 1u << pair.first, otherSide = 1u << pair.second;
+    PlayerSet side(pair.first), otherSide(pair.second);
     bool nextTiedToFirst = pair.first > pair.second;
     for (int i = 0; i < PlayerCount; i++) {
         if (i == pair.first || i == pair.second) continue;
@@ -105,11 +105,11 @@ void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
             withFirst = nextTiedToFirst;
             nextTiedToFirst = !nextTiedToFirst;
         }
-        (withFirst ? side : otherSide) |= 1u << i;
+        (withFirst ? side : otherSide).Add(i);
     }
-    for (int i = 0; i < PlayerCount; i++)
-        for (int j = 0; j < PlayerCount; j++) {
-            if (!(side >> i & 1) || !(otherSide >> j & 1) || !IsAlliedWith(i, j)) continue;
+    for (int i : side)
+        for (int j : otherSide) {
+            if (!IsAlliedWith(i, j)) continue;
             Pair{i, j}.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
             Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(StateOf(player), other); });
         }

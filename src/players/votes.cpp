@@ -1,7 +1,6 @@
 #include "players/votes.h"
 
 #include <algorithm>
-#include <bit>
 #include <mutex>
 
 #include "core/clock.h"
@@ -131,7 +130,7 @@ bool DiplomaticVote::MayBeProposed() const {
 
 void DiplomaticVote::Cast(int player, bool agrees) {
     if (player < 0 || player >= MaxPlayers || HasAnswered(player)) return;
-    (agrees ? yes : no) |= static_cast<uint16_t>(1u << player);
+    (agrees ? yes : no).Add(player);
     Happened.voteCast(player, agrees);
 }
 
@@ -148,8 +147,8 @@ bool DiplomaticVote::Awaits(int player) const {
 }
 
 int DiplomaticVote::CountOutstanding() const {
-    uint32_t voters = IsAllianceVote(type) ? GetAllianceMemberMask(alliance) : GetActivePlayerMask();
-    return std::popcount(voters & ~static_cast<uint32_t>(yes | no));
+    PlayerSet voters = IsAllianceVote(type) ? GetAllianceMemberMask(alliance) : GetActivePlayerMask();
+    return (voters - (yes | no)).Count();
 }
 
 int DiplomaticVote::SecondsLeft() const {
@@ -160,15 +159,13 @@ bool DiplomaticVote::IsDecided() const {
     if (Now() >= deadline) return true;
     if (closed) return false;
     int outstanding = CountOutstanding();
-    if (type == VoteOther) outstanding -= std::popcount(GetActiveAIPlayerMask() & ~static_cast<uint32_t>(yes | no));
+    if (type == VoteOther) outstanding -= (GetActiveAIPlayerMask() - (yes | no)).Count();
     if (NeedsConsensus(type)) return no || outstanding == 0;
-    int agree = std::popcount(yes), refuse = std::popcount(no);
+    int agree = yes.Count(), refuse = no.Count();
     return agree > refuse + outstanding || refuse >= agree + outstanding;
 }
 
-bool DiplomaticVote::HasPassed() const {
-    return NeedsConsensus(type) ? no == 0 : std::popcount(yes) > std::popcount(no);
-}
+bool DiplomaticVote::HasPassed() const { return NeedsConsensus(type) ? !no : yes.Count() > no.Count(); }
 
 static std::string DescribeMatter(int type, int subject, const std::string& name) {
     auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/memory/player_set.h"
+
 class BitExchange;
 
 // The numbers are stored and sent. The first six are votes of an alliance, the others of all players.
@@ -42,13 +44,13 @@ struct DiplomaticVote {
     bool closed = false;
     bool ended = false;  // its result has arrived
     bool passed = false;
-    bool forced = false;       // computer players agree
-    uint16_t yes = 0, no = 0;  // player masks
+    bool forced = false;  // computer players agree
+    SlimPlayerSet yes{}, no{};
 
     bool IsWellFormed() const;   // its numbers can be used as what they stand for
     bool MayBeProposed() const;  // by a person, as things stand in the calling thread's world
     void Cast(int player, bool agrees);
-    bool HasAnswered(int player) const { return (yes | no) >> player & 1; }
+    bool HasAnswered(int player) const { return (yes | no).Has(player); }
     bool Concerns(int player) const;
     bool Awaits(int player) const;  // an answer, which only members give in an alliance's vote
     int CountOutstanding() const;   // players yet to answer

@@ -39,8 +39,8 @@ const MissileType* FindBestStrikeWeapon(Unit*& carrier) {
             const MissileType& type = *entry.type;
             if (GetProjectedValue(type, ProductionCostProperty, LocalPlayer) <= 0) continue;
             if (!CanBeUsedAgainstClass(type, CityClass)) continue;
-            int heads = int(GetProjectedValueForUnit(type, HeadsProperty, unit));
-            float value = GetProjectedValueForUnit(type, DamageProperty, unit) * float(std::max(1, heads));
+            int heads = int(GetProjectedValue(type, HeadsProperty, unit));
+            float value = GetProjectedValue(type, DamageProperty, unit) * float(std::max(1, heads));
             if (value <= bestValue) continue;
             best = &type;
             bestValue = value;

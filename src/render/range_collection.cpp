@@ -107,7 +107,7 @@ void CollectRangeRings(Unit& unit) {
 
     for (RangeRing& ring : rings[RadarRings]) {
         if (!IsWanted(ring, unit)) continue;
-        ring.ring.radius = GetProjectedValueForUnit(*ring.radar, RangeProperty, &unit);
+        ring.ring.radius = GetProjectedValue(*ring.radar, RangeProperty, &unit);
         AddToItsColor(ring.ring, centre());
     }
     for (RangeRing& ring : rings[FlightRangeRing])
@@ -121,7 +121,7 @@ void CollectRangeRings(Unit& unit) {
     }
     for (RangeRing& ring : rings[SatelliteRings])
         if (ring.shown && !ring.disabled && !IsGeostationary(unit))
-            AddAlone(GetOrbitBand(GetProjectedValueForUnit(*ring.radar, RangeProperty, &unit), ring.ring.color),
+            AddAlone(GetOrbitBand(GetProjectedValue(*ring.radar, RangeProperty, &unit), ring.ring.color),
                      GlobePoint(unit.HeadingNormal));
     for (RangeRing& ring : rings[PlacementRing])
         if (ring.shown) AddAlone(ring.ring, unit.Position);

@@ -7,6 +7,7 @@
 
 #include "core/expressions/expression.h"
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 
 struct Region;
 struct UnitType;
@@ -16,7 +17,7 @@ struct UnitType;
 // The arguments of a call, each worked out when it is first asked for. One that is missing has no value.
 class BuiltinCall {
   public:
-    static constexpr uint32_t InvalidPlayers = ~0u;
+    static constexpr PlayerSet InvalidPlayers = PlayerSet::FromBits(~0u);
 
     // A function of a selection gets its unit in front of what the script wrote.
     BuiltinCall(const ExprNode::List& nodes, ::Unit* implied);
@@ -39,7 +40,7 @@ class BuiltinCall {
     UnitType* Type(size_t i);                // by its name, or of the unit
     int Player(size_t i, int missing = -1);  // by id or number, or who owns the unit or the place; else -1
     int PlayerNumber(size_t i);              // else the script's own
-    uint32_t Players(size_t i);
+    PlayerSet Players(size_t i);
     ::Region* Region(size_t i);
     GlobePoint Position(size_t i);
     // Of a point, or of a unit, which is given too. False for what has no place.
@@ -108,10 +109,10 @@ ExprValue MakeSet(const BuiltinType& type, const Items& items, const Give& give)
             set.elements.push_back(std::move(element));
     return set;
 }
-ExprValue MakePlayerSet(uint32_t players);
+ExprValue MakePlayerSet(PlayerSet players);
 inline float GetPercent(float part, float whole) { return whole != 0 ? part * 100 / whole : 0; }
 
-uint32_t GetSeeingPlayers(const Unit& unit, bool ghost);
+PlayerSet GetSeeingPlayers(const Unit& unit, bool ghost);
 uint32_t GetGroupId(const Unit& unit);
 const Unit* GetPrincipalHost(const Unit& unit);
 float GetRangeLeft(const Unit& unit);

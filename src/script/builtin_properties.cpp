@@ -136,11 +136,11 @@ ExprValue GetProperty(int64_t id) {
     return unit ? UnitProperties[id - FirstBuiltinProperty].get(*unit) : ExprValue();
 }
 
-uint32_t GetSeeingPlayers(const Unit& unit, bool ghost) {
-    uint32_t players = 0;
-    for (int player = 0; player < PlayerCount; player++)
-        if (ghost ? unit.Visibility[player].ghost : unit.Visibility[player].vis != 0) players |= 1u << player;
-    return players;
+PlayerSet GetSeeingPlayers(const Unit& unit, bool ghost) {
+    return PlayersWhere([&](int player) {
+        const VisibilityRecord& record = unit.Visibility[player];
+        return ghost ? record.ghost : record.vis != 0;
+    });
 }
 
 uint32_t GetGroupId(const Unit& unit) {

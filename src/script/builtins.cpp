@@ -163,14 +163,14 @@ UnitType* BuiltinCall::Type(size_t i) {
 int BuiltinCall::Player(size_t i, int missing) { return Has(i) ? PlayerOf(Value(i)) : missing; }
 int BuiltinCall::PlayerNumber(size_t i) { return IsPlayer(Int(i, -1)) ? int(Int(i)) : GetScriptPlayer(); }
 
-uint32_t BuiltinCall::Players(size_t i) {
-    if (!Is(i, ScriptVariableType::Set)) return Player(i) < 0 ? InvalidPlayers : 1u << Player(i);
-    uint32_t players = 0;
+PlayerSet BuiltinCall::Players(size_t i) {
+    if (!Is(i, ScriptVariableType::Set)) return Player(i) < 0 ? InvalidPlayers : PlayerSet(Player(i));
+    PlayerSet players;
     for (const ExprValue& element : Value(i).elements) {
         const int player = PlayerOf(element);
         const bool mayHaveNone = element.type == ScriptVariableType::Coord || element.type == ScriptVariableType::Unit;
         if (player < 0 && !mayHaveNone) return InvalidPlayers;
-        if (player >= 0) players |= 1u << player;
+        players.Add(player);
     }
     return players;
 }
@@ -205,9 +205,8 @@ bool BuiltinCall::Location(size_t i, GlobePoint& point, ::Unit*& unit) {
     return isPoint || unit;
 }
 
-ExprValue MakePlayerSet(uint32_t players) {
+ExprValue MakePlayerSet(PlayerSet players) {
     ExprValue set = ExprValue::OfSet(Type::Int);
-    for (int player = 0; player < PlayerCount; player++)
-        if (players >> player & 1) set.elements.push_back(ExprValue::OfInt(player));
+    for (int player : players) set.elements.push_back(ExprValue::OfInt(player));
     return set;
 }

@@ -22,11 +22,11 @@ int64_t TargetOf(const ScriptStatement& statement) { return GetVariableId(statem
 
 // The last parameter of EXECUTE FOR and THROW TO says for whom.
 struct Addressed {
-    uint32_t players;
+    PlayerSet players;
     std::span<const ScriptValue> arguments;
 };
 Addressed Address(const ScriptStatement& statement, bool toFaction) {
-    if (!toFaction || statement.Params.empty()) return {1u << GetScriptPlayer(), statement.Params};
+    if (!toFaction || statement.Params.empty()) return {PlayerSet(GetScriptPlayer()), statement.Params};
     return {ResolveFactionMask(statement, statement.Params.back()),
             std::span(statement.Params).first(statement.Params.size() - 1)};
 }
@@ -81,9 +81,8 @@ ScriptFlow ExecuteBlock(const ScriptStatement& statement, std::span<const Script
 ScriptFlow Execute(const ScriptStatement& statement) {
     const Addressed addressed = Address(statement, statement.Action == ScriptAction::ExecuteFor);
     bool breaks = false;
-    ForEachPlayerOf(addressed.players, [&](int player) {
+    for (int player : addressed.players)
         breaks |= ExecuteBlock(statement, addressed.arguments, GetScriptContext(player)).kind == ScriptFlow::Break;
-    });
     return {breaks ? ScriptFlow::Break : ScriptFlow::Next};
 }
 
@@ -94,7 +93,7 @@ void Throw(const ScriptStatement& statement) {
     std::array<ScriptValue, 3> values{ScriptValue::OfText(Kind::StringValue, name)};
     for (size_t i = 0; i < std::min(addressed.arguments.size(), values.size() - 1); i++)
         values[i + 1] = ScriptValue::OfExpression(std::make_unique<ExprNode>(addressed.arguments[i].Evaluate()));
-    ForEachPlayerOf(addressed.players, [&](int player) { PostScriptEvent(player, ScriptEventCustom, values); });
+    for (int player : addressed.players) PostScriptEvent(player, ScriptEventCustom, values);
 }
 
 // ---- Branches and loops ----

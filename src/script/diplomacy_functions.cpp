@@ -22,19 +22,18 @@ using Type = ScriptVariableType;
 
 // ---- Relations ----
 
-using RelationMask = uint32_t (*)(int player);
-uint32_t PermanentAlliesAndSelf(int player) { return GetPermanentAllyMask(player) | 1u << player; }
+using PlayersOf = PlayerSet (*)(int player);
 
-// With a second player, whether that one is in the mask.
-template <RelationMask Mask>
+// With a second player, whether that one is among them.
+template <PlayersOf Others>
 Result Related(Call call) {
-    const uint32_t players = call.Player(0) < 0 ? 0 : Mask(call.Player(0));
-    return call.Has(1) ? call.Player(1) >= 0 && players >> call.Player(1) & 1 : players;
+    const PlayerSet players = call.Player(0) < 0 ? PlayerSet() : Others(call.Player(0));
+    return call.Has(1) ? players.Has(call.Player(1)) : players.bits;
 }
 
-template <RelationMask Mask>
+template <PlayersOf Others>
 Result ListRelated(Call call) {
-    return MakePlayerSet(call.Player(0) < 0 ? 0 : Mask(call.Player(0)));
+    return MakePlayerSet(call.Player(0) < 0 ? PlayerSet() : Others(call.Player(0)));
 }
 
 Result Relation(Call call) {
@@ -158,10 +157,10 @@ Result SwitchOfferType(Call call) {
 
 constexpr BuiltinFunction DiplomacyTable[] = {
     {"ALLIES", Gives::Int, 0, Related<GetSideMask>},
-    {"PERMANENT_ALLIES", Gives::Int, 0, Related<PermanentAlliesAndSelf>},
+    {"PERMANENT_ALLIES", Gives::Int, 0, Related<GetPermanentSideMask>},
     {"ENEMIES", Gives::Int, 0, Related<GetEnemyMask>},
     {"GET_ALLIES", Gives::Ints, 0, ListRelated<GetSideMask>},
-    {"GET_PERMANENT_ALLIES", Gives::Ints, 0, ListRelated<PermanentAlliesAndSelf>},
+    {"GET_PERMANENT_ALLIES", Gives::Ints, 0, ListRelated<GetPermanentSideMask>},
     {"GET_ENEMIES", Gives::Ints, 0, ListRelated<GetEnemyMask>},
     {"GET_RELATIONS", Gives::Int, 0, Relation},
     {"GET_ALLIANCE_POLICY", Gives::Int, 0,

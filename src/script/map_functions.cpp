@@ -41,11 +41,8 @@ using Type = ScriptVariableType;
 
 // ---- Players ----
 
-uint32_t GetFactions(bool withSurrendered) {
-    uint32_t players = GetActivePlayerMask();
-    for (int player = 0; player < PlayerCount; player++)
-        if (withSurrendered && HasSurrendered(player)) players |= 1u << player;
-    return players;
+PlayerSet GetFactions(bool withSurrendered) {
+    return withSurrendered ? GetActivePlayerMask() | PlayersWhere(HasSurrendered) : GetActivePlayerMask();
 }
 
 Result FactionName(Call call) {
@@ -122,22 +119,22 @@ Result HighlightRegions(Call call) {
 }
 
 // Players that are none ask for regions without an owner.
-bool IsOwnedBy(const Region& region, uint32_t players) {
+bool IsOwnedBy(const Region& region, PlayerSet players) {
     const bool owned = region.Owner >= 0 && region.Owner < PlayerCount;
-    return players == BuiltinCall::InvalidPlayers ? !owned : owned && players >> region.Owner & 1;
+    return players == BuiltinCall::InvalidPlayers ? !owned : owned && players.Has(region.Owner);
 }
 
 Result AdjacentRegions(Call call) {
     const Region* region = call.Region(0);
     if (!region) return ExprValue::OfSet(Type::String);
-    const uint32_t players = call.Has(1) ? call.Players(1) : (1u << MaxPlayers) - 1;
+    const PlayerSet players = call.Has(1) ? call.Players(1) : PlayerSet::Everybody;
     return MakeSet(Gives::Strings, region->Links, [&](const RegionLink& link) {
         return IsOwnedBy(*link.Region, players) ? Result(link.Region->Name) : Result();
     });
 }
 
 Result FactionRegions(Call call) {
-    const uint32_t players = call.Players(0);
+    const PlayerSet players = call.Players(0);
     const bool numbers = call.Flag(1);
     return MakeSet(numbers ? Gives::Ints : Gives::Strings, CurrentMap->Regions, [&](const auto& region) {
         return !IsOwnedBy(*region, players) ? Result() : numbers ? Result(region->Index) : Result(region->Name);
@@ -184,14 +181,14 @@ Result PointOccupiedBy(Call call) {
     GlobePoint point;
     Unit* located = nullptr;
     if (!call.Location(0, point, located)) return 0;
-    uint32_t present = 0;
+    PlayerSet present;
     std::pair nearest{std::numeric_limits<float>::max(), -1};
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
         const float distance = DistanceKmToLocation(unit, point);
         if (distance >= unit.Type->OccupationRadius) continue;
         const bool owned = unit.Owner >= 0 && unit.Owner < PlayerCount;
-        if (owned) present |= 1u << unit.Owner;
+        present.Add(unit.Owner);
         nearest = std::min(nearest, {distance, owned ? unit.Owner : -1});
     }
     if (!call.Has(1)) return nearest.second;
@@ -226,9 +223,9 @@ Result RandomPointsInRegion(Call call) {
 }
 
 // Its enemies, else all who aren't its allies, else all others.
-uint32_t GetLikelyOpponents(int player) {
-    const uint32_t others = GetActivePlayerMask() & ~(1u << player);
-    for (uint32_t players : {GetEnemyMask(player), ~GetAllyMask(player)})
+PlayerSet GetLikelyOpponents(int player) {
+    const PlayerSet others = GetActivePlayerMask() - PlayerSet(player);
+    for (PlayerSet players : {GetEnemyMask(player), PlayerSet::Everybody - GetAllyMask(player)})
         if (players & others) return players & others;
     return others;
 }
@@ -242,7 +239,7 @@ Result FindAIPoint(Call call) {
                        .category = int(call.Int(0)),
                        .fullCheck = call.Flag(4),
                        .perOwner = call.Flag(2)};
-    const uint32_t players = call.Has(1) && call.Players(1) ? call.Players(1) : GetLikelyOpponents(query.player);
+    const PlayerSet players = call.Has(1) && call.Players(1) ? call.Players(1) : GetLikelyOpponents(query.player);
     const auto region = int(call.Int(6, -1));
     const int32_t unlimited = query.maxReach, limit = int32_t(std::min<int64_t>(call.Int(3), unlimited));
 
@@ -325,8 +322,7 @@ constexpr BuiltinFunction MapTable[] = {
      [](Call call) -> Result { return call.Text(0).empty() ? PlayerCount : GetPlayerIndexById(call.Text(0), false); }},
     {"FACTION_NAME", Gives::String, 1, FactionName},
     {"PORTRAIT", Gives::String, 1, PortraitOf},
-    {"FACTION_ACTIVE", Gives::Int, 1,
-     [](Call call) -> Result { return call.Player(0) >= 0 && GetFactions(call.Has(1)) >> call.Player(0) & 1; }},
+    {"FACTION_ACTIVE", Gives::Int, 1, [](Call call) -> Result { return GetFactions(call.Has(1)).Has(call.Player(0)); }},
     {"SURRENDERED", Gives::Int, 1,
      [](Call call) -> Result { return call.Player(0) >= 0 && HasSurrendered(call.Player(0)); }},
     {"GET_FACTIONS", Gives::Ints, 0, [](Call call) -> Result { return MakePlayerSet(GetFactions(call.Has(1))); }},

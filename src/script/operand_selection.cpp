@@ -18,7 +18,7 @@ using enum ScriptValueKind;
 
 namespace {
 
-uint32_t BitOf(int64_t player) { return player >= 0 && player < PlayerCount ? 1u << player : 0; }
+PlayerSet SetOf(int64_t player) { return player >= 0 && player < PlayerCount ? PlayerSet(int(player)) : PlayerSet(); }
 
 bool NamesUnitsItself(const ScriptValue& units) {
     return units.Is(Aggressor) || units.Is(UnitValue) || units.Is(CityValue) || units.Is(Expression);
@@ -36,11 +36,11 @@ std::vector<Unit*> ListWorldUnits() {
     return units;
 }
 
-void AddCities(std::vector<Unit*>& found, const ScriptValue& filter, uint32_t owners) {
+void AddCities(std::vector<Unit*>& found, const ScriptValue& filter, PlayerSet owners) {
     if (filter.UnitType != CityUnitType || !CurrentMap) return;
     for (const auto& city : CurrentMap->Cities)
         if (Unit* unit = city->CityUnit[GetCurrentWorld()->isHead];
-            unit && !city->IsInUnownedRegion() && owners & BitOf(unit->Owner))
+            unit && !city->IsInUnownedRegion() && owners.Has(unit->Owner))
             found.push_back(unit);
 }
 
@@ -75,28 +75,26 @@ bool StandsToPlayerAs(const ScriptValue& filter, int player, int other) {
     }
 }
 
-uint32_t GetPlayersOf(const ExprValue& value) {
-    if (value.type == ScriptVariableType::String) return BitOf(GetPlayerIndexById(value.text.View(), false));
-    if (value.type != ScriptVariableType::Set) return BitOf(value.GetInt());
-    uint32_t players = 0;
+PlayerSet GetPlayersOf(const ExprValue& value) {
+    if (value.type == ScriptVariableType::String) return SetOf(GetPlayerIndexById(value.text.View(), false));
+    if (value.type != ScriptVariableType::Set) return SetOf(value.GetInt());
+    PlayerSet players;
     for (const ExprValue& element : value.elements) players |= GetPlayersOf(element);
     return players;
 }
 
-uint32_t ResolveFactionMask(const ScriptStatement& statement, const ScriptValue& faction) {
+PlayerSet ResolveFactionMask(const ScriptStatement& statement, const ScriptValue& faction) {
     if (faction.Is(Expression)) return GetPlayersOf(faction.Evaluate());
-    if (faction.Is(PlayerValue)) return BitOf(faction.PlayerIndex);
-    if (faction.Is(Me)) return BitOf(GetScriptPlayer());
+    if (faction.Is(PlayerValue)) return SetOf(faction.PlayerIndex);
+    if (faction.Is(Me)) return SetOf(GetScriptPlayer());
     const bool anyone = faction.Kind >= Anyone && faction.Kind <= AnyoneButPermanentAlly;
     const bool byRelation = faction.Kind >= Ally && faction.Kind <= EnemyPlusNeutral;
-    if (!anyone && !byRelation && !faction.Is(Globally)) return BitOf(statement.AggressorPlayer);
-    uint32_t players = 0;
-    for (int other = 0; other < PlayerCount; other++) {
+    if (!anyone && !byRelation && !faction.Is(Globally)) return SetOf(statement.AggressorPlayer);
+    return PlayersWhere([&](int other) {
         const bool present = PlayerTable[other].Active || PlayerTable[other].SurrenderTick != -1;
         const bool counts = anyone ? TakesPartInScripts(other) : !byRelation || present;
-        if (counts && StandsToPlayerAs(faction, GetScriptPlayer(), other)) players |= 1u << other;
-    }
-    return players;
+        return counts && StandsToPlayerAs(faction, GetScriptPlayer(), other);
+    });
 }
 
 std::vector<Unit*> GetUnitsOf(const ExprValue& value) {
@@ -110,10 +108,10 @@ std::vector<Unit*> GetUnitsOf(const ExprValue& value) {
 std::vector<Unit*> SelectUnitsAmong(const ScriptStatement& statement, const ScriptValue& units,
                                     const ScriptValue& faction, std::span<Unit* const> candidates) {
     if (NamesUnitsItself(units)) return GetNamedUnits(statement, units);
-    const uint32_t owners = ResolveFactionMask(statement, faction);
+    const PlayerSet owners = ResolveFactionMask(statement, faction);
     std::vector<Unit*> found;
     auto take = [&](Unit* unit) {
-        const bool wanted = unit && owners & BitOf(unit->Owner) && AcceptsUnitType(units, unit->Type);
+        const bool wanted = unit && owners.Has(unit->Owner) && AcceptsUnitType(units, unit->Type);
         if (wanted) found.push_back(unit);
         return wanted;
     };
@@ -135,10 +133,10 @@ Unit* PickOneUnit(const ScriptStatement& statement, const ScriptValue& units, co
         const std::vector<Unit*> named = GetNamedUnits(statement, units);
         return named.empty() ? nullptr : named[0];
     }
-    const uint32_t owners = ResolveFactionMask(statement, faction);
+    const PlayerSet owners = ResolveFactionMask(statement, faction);
     std::vector<Unit*> found = ListWorldUnits();
     std::erase_if(found, [&](const Unit* unit) {
-        return !(owners & BitOf(unit->Owner)) || !unit->Visibility[GetScriptPlayer()].vis ||
+        return !owners.Has(unit->Owner) || !unit->Visibility[GetScriptPlayer()].vis ||
                !AcceptsUnitType(units, unit->Type);
     });
     AddCities(found, units, owners);

@@ -22,39 +22,40 @@ namespace {
 using Action = ScriptAction;
 using Kind = ScriptValueKind;
 
-constexpr uint32_t Everybody = 0xFFFF;
+constexpr PlayerSet Everybody = PlayerSet::FromBits(0xFFFF);  // as messages and saves have it
 constexpr int PeaceTreatyLevel = 4, LeavingAlliance = -1;
 
-uint32_t SubjectPlayers(const ScriptStatement& statement) { return ResolveFactionMask(statement, statement.Subject); }
-uint32_t OwnSide() { return GetPermanentAllyMask(GetScriptPlayer()) | 1u << GetScriptPlayer(); }
+PlayerSet SubjectPlayers(const ScriptStatement& statement) { return ResolveFactionMask(statement, statement.Subject); }
+PlayerSet OwnSide() { return GetPermanentSideMask(GetScriptPlayer()); }
 void Send(uint32_t value, ScriptAction action, int second = 0) {
     Tell(ScriptActs{.action = uint8_t(action), .player = GetScriptPlayer(), .value = int32_t(value), .second = second});
 }
+void Send(PlayerSet players, ScriptAction action) { Send(players.bits, action); }
 
 // ---- Computer players ----
 
 // Lifts the blocks against these players, also one that is still on its way to the strategy.
-void AllowAttacks(uint32_t players) {
-    if (GetStrategy(GetScriptPlayer())) Send(players & ~OwnSide(), Action::AllowAttack);
+void AllowAttacks(PlayerSet players) {
+    if (GetStrategy(GetScriptPlayer())) Send(players - OwnSide(), Action::AllowAttack);
 }
 
-void StartWars(uint32_t players) {
-    ForEachPlayerOf(players & ~OwnSide(), [](int other) { ChangeRelation(other, GetScriptPlayer(), RelationWar, 0); });
+void StartWars(PlayerSet players) {
+    for (int other : players - OwnSide()) ChangeRelation(other, GetScriptPlayer(), RelationWar, 0);
 }
 
-void StartAttack(uint32_t named, uint32_t attacked, ScriptAction action) {
+void StartAttack(PlayerSet named, PlayerSet attacked, ScriptAction action) {
     AllowAttacks(named);
     StartWars(attacked);
-    Send(attacked & ~OwnSide(), action);
+    Send(attacked - OwnSide(), action);
 }
 
 int ChooseInvasionRegion(const ScriptStatement& statement) {
     if (statement.Subject.Is(Kind::Cancel) || statement.Subject.Is(Kind::RegionValue))
         return statement.Subject.GetRegion();
-    const uint32_t players = SubjectPlayers(statement);
+    const PlayerSet players = SubjectPlayers(statement);
     AllowAttacks(players);
     std::vector<Region*> front;
-    CurrentMap->CollectFrontRegions(players & ~OwnSide(), OwnSide(), front);
+    CurrentMap->CollectFrontRegions(players - OwnSide(), OwnSide(), front);
     return front.empty() ? -1 : front[RandomBelow(int(front.size()))]->Index;
 }
 
@@ -64,14 +65,14 @@ void SteerStrategy(const ScriptStatement& statement, const AIStrategy& strategy)
     switch (action) {
         case Action::LimitedAttack:
         case Action::AttackFaction: {
-            const uint32_t named = SubjectPlayers(statement);
+            const PlayerSet named = SubjectPlayers(statement);
             return StartAttack(named, named | strategy.LimitedAttackBitscale, action);
         }
         case Action::GlobalAttack:
             if (strategy.ForceGlobalAttackBitscale & OwnSide()) Send(OwnSide(), Action::StopAttack);
             return StartAttack(Everybody, Everybody, action);
         case Action::BlockAttack:
-            return Send((SubjectPlayers(statement) | NationOf(strategy).BlockedAttackBitscale) & ~OwnSide(), action);
+            return Send((SubjectPlayers(statement) | NationOf(strategy).BlockedAttackBitscale) - OwnSide(), action);
         case Action::AllowAttack:
             return AllowAttacks(SubjectPlayers(statement));
         case Action::Invasion:
@@ -94,13 +95,13 @@ void SetSuspended(const ScriptStatement& statement, bool suspend) {
         for (Unit* unit : units) unit->AISuspended = suspend;
         return Tell(SuspensionChange{.units = units, .suspended = suspend});
     }
-    const uint32_t players = SubjectPlayers(statement);
+    const PlayerSet players = SubjectPlayers(statement);
     const int activity = IsAIActivity(what.Kind) ? int(what.Kind) : 0;
     if (!players) return;
     if (!activity) SuspendUnitsOf(players, suspend);
     // The worlds share what a nation pays for, so that changes while they stand at one tick.
     if (ChangesWhatIsPaidFor(players, activity, suspend)) HoldHeadWorld();
-    Tell(SuspensionChange{.players = uint16_t(players), .suspended = suspend, .activity = uint8_t(activity)});
+    Tell(SuspensionChange{.players = SlimPlayerSet(players), .suspended = suspend, .activity = uint8_t(activity)});
 }
 
 // ---- Diplomacy ----
@@ -109,7 +110,7 @@ void Negotiate(const ScriptStatement& statement) {
     const auto atOnce = DeferScriptEvents(false);
     const int player = GetScriptPlayer();
     if (statement.Action == Action::LeaveAlliance) return ChangeRelation(player, LeavingAlliance, RelationPeace, 0);
-    const uint32_t players = SubjectPlayers(statement);
+    const PlayerSet players = SubjectPlayers(statement);
     if (statement.Action == Action::DeclareWar) {
         AllowAttacks(players);
         return StartWars(players);
@@ -117,7 +118,7 @@ void Negotiate(const ScriptStatement& statement) {
     const int ceaseFire =
         statement.Params.empty() ? CurrentMap->CeasefireTimeout.Value : int(statement.Params[0].GetInteger());
     const int treaty = std::max<int>(CurrentMap->PeaceTreatyTimeout, statement.Params.empty() ? 0 : ceaseFire);
-    ForEachPlayerOf(players & ~OwnSide(), [&](int other) {
+    for (int other : players - OwnSide()) {
         if (statement.Action == Action::CreateAlliance) {
             if (TakesPartInScripts(other) && !IsAlliedWith(player, other))
                 ChangeRelation(other, player, RelationPartnership, 0);
@@ -127,7 +128,7 @@ void Negotiate(const ScriptStatement& statement) {
             else if (statement.Action == Action::Peace)
                 ChangeRelation(other, player, PeaceTreatyLevel, treaty);
         }
-    });
+    }
 }
 
 // ---- The scenario ----
@@ -166,12 +167,11 @@ void ShowMessage(const ScriptStatement& statement) {
 
 // Only computer players can be denied a weapon.
 void SetMissileTypesEnabled(const ScriptStatement& statement, bool enable) {
-    uint32_t players = ResolveFactionMask(statement, statement.Param(0));
-    for (int player = 0; player < PlayerCount; player++)
-        if (!enable && !PlayerTable[player].AI) players &= ~(1u << player);
+    PlayerSet players = ResolveFactionMask(statement, statement.Param(0));
+    if (!enable) players &= PlayersWhere(IsComputerPlayer);
     for (MissileType* type : MissileTypes())
         if (SelectsMissileType(statement.Subject, *type) && SetMissileTypeDisabled(*type, players, !enable))
-            Tell(MissileAvailability{type, uint16_t(players), !enable});
+            Tell(MissileAvailability{type, SlimPlayerSet(players), !enable});
 }
 
 void SetSpeed(int64_t speed) {

@@ -27,14 +27,13 @@ ScenarioInfo* GetScenario() { return CurrentMap ? CurrentMap->ScenarioInfo.get()
 void SetPriorityTargetOf(int player, uint32_t uid) {
     Unit* unit = FindUnitByUID(uid);
     if (!unit) return;
-    RevealNextTick(*unit, 1u << player);
+    RevealNextTick(*unit, PlayerSet(player));
     if (AIStrategy* strategy = GetStrategy(player)) SetPriorityTarget(*strategy, uid, GetCurrentWorld()->tick);
 }
 
-void ShowPopulations(int players, bool show) {
+void ShowPopulations(PlayerSet players, bool show) {
     if (ScenarioInfo* scenario = GetScenario())
-        scenario->DrawPopulationBitscale =
-            show ? scenario->DrawPopulationBitscale | players : scenario->DrawPopulationBitscale & ~players;
+        show ? scenario->DrawPopulationBitscale |= players : scenario->DrawPopulationBitscale -= players;
 }
 
 bool& RestOf(Player& player, Kind activity) {
@@ -101,7 +100,7 @@ void ApplyScriptMessageAction(const std::string& text, bool dim, bool noOK, int 
 
 void ApplyScriptAIAction(int number, int player, int value, int second) {
     using Action = ScriptAction;
-    const auto players = uint32_t(value);
+    const auto players = PlayerSet::FromBits(uint32_t(value));
     switch (const auto action = Action(number)) {
         case Action::AttackUnit:
             return SetPriorityTargetOf(player, uint32_t(value));
@@ -125,42 +124,38 @@ void ApplyScriptAIAction(int number, int player, int value, int second) {
                                           value >= 0 && value & DefendNoLongerBit);
         case Action::DisableCategories:
         case Action::EnableCategories:
-            return SetDisabledWeapons(player, second, players);
+            return SetDisabledWeapons(player, second, uint32_t(value));
         case Action::ShowPopulation:
         case Action::HidePopulation:
-            return ShowPopulations(value, action == Action::ShowPopulation);
+            return ShowPopulations(players, action == Action::ShowPopulation);
         default:
             return;
     }
 }
 
-void SuspendPlayers(uint32_t players, int activity, bool suspend) {
-    for (int player = 0; player < PlayerCount; player++)
-        if (players >> player & 1) SuspendPlayer(PlayerTable[player], Kind(activity), suspend);
+void SuspendPlayers(PlayerSet players, int activity, bool suspend) {
+    for (int player : players) SuspendPlayer(PlayerTable[player], Kind(activity), suspend);
 }
 
-bool ChangesWhatIsPaidFor(uint32_t players, int activity, bool suspend) {
+bool ChangesWhatIsPaidFor(PlayerSet players, int activity, bool suspend) {
     const auto kind = Kind(activity);
     if (kind != Kind::Production && kind != Kind::Science && kind != Kind::Espionage) return false;
-    for (int player = 0; player < PlayerCount; player++)
-        if (players >> player & 1 && RestOf(PlayerTable[player], kind) != suspend) return true;
-    return false;
+    return std::ranges::any_of(players, [&](int player) { return RestOf(PlayerTable[player], kind) != suspend; });
 }
 
-void DropQueuedTransports(uint32_t players) {
-    for (int player = 0; player < PlayerCount; player++)
-        if (AIStrategy* strategy = GetStrategy(player); strategy && players >> player & 1)
-            ClearTransportQueue(*strategy);
+void DropQueuedTransports(PlayerSet players) {
+    for (int player : players)
+        if (AIStrategy* strategy = GetStrategy(player)) ClearTransportQueue(*strategy);
 }
 
-void SuspendUnitsOf(uint32_t players, bool suspend) {
+void SuspendUnitsOf(PlayerSet players, bool suspend) {
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner >= 0 && players >> node.unit->Owner & 1) node.unit->AISuspended = suspend;
+        if (players.Has(node.unit->Owner)) node.unit->AISuspended = suspend;
 }
 
-bool SetMissileTypeDisabled(MissileType& type, uint32_t players, bool disable) {
-    Relaxed<uint16_t>& disabled = type.DisabledForPlayers[GetCurrentWorld()->isHead];
-    const uint16_t before = disabled;
-    disabled = uint16_t(disable ? before | players : before & ~players);
-    return disabled != before;
+bool SetMissileTypeDisabled(MissileType& type, PlayerSet players, bool disable) {
+    Relaxed<SlimPlayerSet>& disabled = type.DisabledForPlayers[GetCurrentWorld()->isHead];
+    const SlimPlayerSet before = disabled, concerned(players);
+    disabled = disable ? before | concerned : before - concerned;
+    return before != disabled;
 }

@@ -1,11 +1,12 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
+
+#include "core/memory/player_set.h"
 
 struct MissileType;
 
-// What scripts of the head world did, as every process carries it out in the current world. Players are masks.
+// What scripts of the head world did, as every process carries it out in the current world.
 
 // The parameter is the kind of the statement's value. False without such a mission.
 bool ApplyScriptMissionAction(const std::string& mission, int parameter, int value);
@@ -15,8 +16,8 @@ void ApplyScriptMessageAction(const std::string& text, bool dim, bool noOK, int 
 void ApplyScriptAIAction(int action, int player, int value, int second);
 
 // The activity is the kind of the statement's value, 0 for the whole computer player.
-void SuspendPlayers(uint32_t players, int activity, bool suspend);
-bool ChangesWhatIsPaidFor(uint32_t players, int activity, bool suspend);
-void SuspendUnitsOf(uint32_t players, bool suspend);
-void DropQueuedTransports(uint32_t players);                                     // while the computer players rest
-bool SetMissileTypeDisabled(MissileType& type, uint32_t players, bool disable);  // false when it was so already
+void SuspendPlayers(PlayerSet players, int activity, bool suspend);
+bool ChangesWhatIsPaidFor(PlayerSet players, int activity, bool suspend);
+void SuspendUnitsOf(PlayerSet players, bool suspend);
+void DropQueuedTransports(PlayerSet players);                                     // while the computer players rest
+bool SetMissileTypeDisabled(MissileType& type, PlayerSet players, bool disable);  // false when it was so already

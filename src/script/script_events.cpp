@@ -200,8 +200,7 @@ void PostExplodedEvents(const Unit& attacker, const MissileType* weapon, const E
     const Vec2 point{explosion.x, explosion.y};
     Value place = TerritoryAt(point.x, point.y);
     place.Point = point;
-    for (int player = 0; player < PlayerCount; player++)
-        if (PlayerTable[player].Active && explosion.visibleTo[player])
-            PostScriptEvent(player, ScriptEventExploded,
-                            {Value::OfWeapon(weapon, point), place, Value::OfPlayer(attacker.Owner)}, &attacker);
+    for (int player : (explosion.visibleTo & GetActivePlayerMask()))
+        PostScriptEvent(player, ScriptEventExploded,
+                        {Value::OfWeapon(weapon, point), place, Value::OfPlayer(attacker.Owner)}, &attacker);
 }

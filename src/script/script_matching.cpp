@@ -43,7 +43,7 @@ bool NamesUnit(const ScriptValue& filter, int32_t uid) {
 bool MatchFaction(const ScriptValue& value, const ScriptValue& filter) {
     if (filter.Is(Anyone) || filter.Is(Globally)) return true;
     if (!value.Is(PlayerValue)) return filter.Is(AnyoneElse);
-    if (filter.Is(Expression)) return GetPlayersOf(filter.Evaluate()) >> value.PlayerIndex & 1;
+    if (filter.Is(Expression)) return GetPlayersOf(filter.Evaluate()).Has(value.PlayerIndex);
     return StandsToPlayerAs(filter, GetScriptPlayer(), value.PlayerIndex);
 }
 

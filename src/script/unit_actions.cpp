@@ -349,7 +349,7 @@ void ExecuteUnitAction(ScriptStatement& statement) {
             return;
         case MakeVisible:
             for (Unit* unit : SelectOwn(statement, statement.Subject))
-                unit->ForceRevealNextTurn |= int32_t(ResolveFactionMask(statement, statement.Param(0)));
+                unit->ForceRevealNextTurn |= ResolveFactionMask(statement, statement.Param(0));
             return;
         case Board:
             return ::Board(statement);

@@ -25,20 +25,20 @@ using Type = ScriptVariableType;
 
 constexpr float FarAway = 2147483648.0f;
 
-// With players as the second argument, whether one of them is in the mask; else the mask.
-Result MaskOrTest(Call call, uint32_t mask) {
-    if (!call.Has(1)) return mask;
-    return call.Players(1) != BuiltinCall::InvalidPlayers && mask & call.Players(1);
+// With players as the second argument, whether one of them is among the others; else the number of those.
+Result MaskOrTest(Call call, PlayerSet players) {
+    if (!call.Has(1)) return players.bits;
+    return call.Players(1) != BuiltinCall::InvalidPlayers && players & call.Players(1);
 }
 
 template <bool Ghost>
 Result Visibility(Call call) {
-    return MaskOrTest(call, call.Unit(0) ? GetSeeingPlayers(*call.Unit(0), Ghost) : 0);
+    return MaskOrTest(call, call.Unit(0) ? GetSeeingPlayers(*call.Unit(0), Ghost) : PlayerSet());
 }
 
-template <int32_t (*Mask)(const Unit&, bool)>
+template <PlayerSet (*Besiegers)(const Unit&, bool)>
 Result Siege(Call call) {
-    return MaskOrTest(call, call.Unit(0) ? Mask(*call.Unit(0), true) : 0);
+    return MaskOrTest(call, call.Unit(0) ? Besiegers(*call.Unit(0), true) : PlayerSet());
 }
 
 Result HasWeapon(Call call) {
@@ -220,15 +220,15 @@ constexpr BuiltinFunction UnitStateTable[] = {
 
 // ---- Within a selection. Here players that are none count as all ----
 
-template <int32_t (*Mask)(const Unit&, bool)>
+template <PlayerSet (*Besiegers)(const Unit&, bool)>
 Result SiegeBy(Call call) {
-    return (Mask(*call.Unit(0), true) & call.Players(1)) != 0;
+    return bool(Besiegers(*call.Unit(0), true) & call.Players(1));
 }
 
-template <uint32_t (*Mask)(int)>
+template <PlayerSet (*Others)(int)>
 Result OwnerStandsTo(Call call) {
     const int owner = call.Unit(0)->Owner;
-    return owner >= 0 && owner < PlayerCount && Mask(owner) & call.Players(1);
+    return owner >= 0 && owner < PlayerCount && Others(owner) & call.Players(1);
 }
 
 constexpr BuiltinFunction OfSelection[] = {

@@ -88,7 +88,7 @@ float GetLongestRadarRange(const UnitType& type, int player) {
     float range = 0;
     if (const RadarReferenceList* radars = SelectRadarEntryForPlayer(type, player))
         for (const RadarReference& each : *radars)
-            range = std::max(range, GetProjectedValueForUnitType(*each.radar, RangeProperty, &type, player));
+            range = std::max(range, GetProjectedValue(*each.radar, RangeProperty, &type, player));
     return range;
 }
 
@@ -106,11 +106,10 @@ Result RadarRange(Call call) {
                : targetType ? GetRadarReachAgainstType(*type, player, *targetType, PlayerOrOwn(call, 2))
                             : GetLongestRadarRange(*type, player);
     const RadarType* radar = FindRadarTypeByName(call.Text(0), false);
-    return !radar   ? Unknown
-           : target ? GetValueForTypeAgainstUnit(*radar, RangeProperty, nullptr, player, target)
-           : targetType
-               ? GetValueForTypeAgainstType(*radar, RangeProperty, nullptr, player, targetType, PlayerOrOwn(call, 2))
-               : GetBaseValue(*radar, RangeProperty);
+    return !radar       ? Unknown
+           : target     ? GetProjectedValue(*radar, RangeProperty, nullptr, player, target)
+           : targetType ? GetProjectedValue(*radar, RangeProperty, nullptr, player, targetType, PlayerOrOwn(call, 2))
+                        : GetBaseValue(*radar, RangeProperty);
 }
 
 // ---- Weapons ----
@@ -149,7 +148,7 @@ Result WeaponRange(Call call) {
     if (const Unit* unit = call.UnitUnlessName(1))
         return GetValueAgainstTarget(*missile, RangeProperty, *unit, call.Unit(2), call.Flag(3));
     if (const UnitType* type = call.Type(1))
-        return GetValueForTypeAgainstUnit(*missile, RangeProperty, type, GetScriptPlayer(), call.Unit(2));
+        return GetProjectedValue(*missile, RangeProperty, type, GetScriptPlayer(), call.Unit(2));
     return GetBaseValue(*missile, RangeProperty);
 }
 

@@ -198,10 +198,9 @@ std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep
 std::string NameOfPlayer(int64_t player) {
     return player >= 0 && player < PlayerCount ? PlayerTable[player].ResolvedName : "";
 }
-std::string NamesOfPlayers(uint32_t mask) {
+std::string NamesOfPlayers(PlayerSet players) {
     std::string names;
-    for (int player = 0; player < PlayerCount; player++)
-        if (mask >> player & 1) names += (names.empty() ? "" : ", ") + NameOfPlayer(player);
+    for (int player : players) names += (names.empty() ? "" : ", ") + NameOfPlayer(player);
     return names;
 }
 std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
@@ -243,7 +242,7 @@ std::string Spell(Word word, const EventParams& event) {
         case PlayerName:
             return NameOfPlayer(event.value);
         case PlayerNames:
-            return NamesOfPlayers(uint32_t(event.value));
+            return NamesOfPlayers(PlayerSet::FromBits(uint32_t(event.value)));
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
@@ -423,17 +422,18 @@ void BuildEventCodeTree() {
 void ExchangePauseChoices(BitExchange& form) {
     struct Choices {
         int32_t code = 0;  // 0 for the switch
-        uint16_t pause = 0, ignore = 0;
+        SlimPlayerSet pause, ignore;
     };
     auto maskOf = [](const ByPlayer<Relaxed<bool>>& marks) {
-        uint16_t mask = 0;
-        for (int player = 0; player < MaxPlayers; player++) mask |= uint16_t(marks[player] << player);
-        return mask;
+        SlimPlayerSet players;
+        for (int player = 0; player < MaxPlayers; player++)
+            if (marks[player]) players.Add(player);
+        return players;
     };
-    auto take = [](ByPlayer<Relaxed<bool>>& marks, uint16_t mask) {
-        for (int player = 0; player < MaxPlayers; player++) marks[player] = mask >> player & 1;
+    auto take = [](ByPlayer<Relaxed<bool>>& marks, SlimPlayerSet players) {
+        for (int player = 0; player < MaxPlayers; player++) marks[player] = players.Has(player);
     };
-    std::vector<Choices> list{{0, maskOf(AutoPauseOff), 0}};
+    std::vector<Choices> list{{0, maskOf(AutoPauseOff), {}}};
     for (const EventCode& code : Codes) list.push_back({code.code, maskOf(code.pause), maskOf(code.ignore)});
     constexpr size_t Bits = 64;
     form.List(
@@ -501,14 +501,14 @@ EventLogEntry* FindNewsOfStrike(const City& city) {
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
     CityStrikers& strikers = news.strikers;
     const int kind = type ? type->Type : int(ExplosionConventional);
-    uint32_t& players = kind == ExplosionNuclear      ? strikers.nuclear
-                        : kind == ExplosionChemical   ? strikers.chemical
-                        : kind == ExplosionBiological ? strikers.biological
-                                                      : strikers.conventional;
+    PlayerSet& players = kind == ExplosionNuclear      ? strikers.nuclear
+                         : kind == ExplosionChemical   ? strikers.chemical
+                         : kind == ExplosionBiological ? strikers.biological
+                                                       : strikers.conventional;
     if (&players == &strikers.conventional && attacker == news.about.city->Owner)
         strikers.defenders = true;
     else
-        players |= 1u << attacker;
+        players.Add(attacker);
     news.text = AddStrikers(Counted(FormatEvent(news.code, news.about), news.count), strikers);
 }
 

@@ -8,6 +8,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 
 class BitExchange;
@@ -58,9 +59,9 @@ std::string AddPlace(const std::string& text, const GlobePoint& point);  // by t
 // What has no code: it stops nothing. With a place the text says where, and a click leads there.
 void NoteInJournal(const std::string& news, const GlobePoint& place = {});
 
-// Who struck a city, a bit for each nation.
+// Who struck a city.
 struct CityStrikers {
-    uint32_t nuclear = 0, chemical = 0, biological = 0, conventional = 0;
+    PlayerSet nuclear, chemical, biological, conventional;
     bool defenders = false;  // whose shots at others fell short
 };
 

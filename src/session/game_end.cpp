@@ -1,6 +1,5 @@
 #include "session/game_end.h"
 
-#include <bit>
 #include <ctime>
 
 #include "net/message_queue.h"
@@ -105,15 +104,14 @@ bool IsEndGameCountdownNear() {
 }
 
 bool AreAllPlayersAllied(bool singleSideCounts) {
-    uint32_t sides = GetActivePlayerMask();
-    if (std::popcount(sides) < (singleSideCounts ? 1 : 2) && !HasSeveralPeersWithSides()) return false;
+    PlayerSet sides = GetActivePlayerMask();
+    if (sides.Count() < (singleSideCounts ? 1 : 2) && !HasSeveralPeersWithSides()) return false;
     if (IsNetworkGame())
         for (const PeerList* peers : {&Session.connectedPeers, &Session.leftPeers})
-            for (const NetPeer& peer : *peers)
-                if (peer.slot >= 0) sides |= 1u << peer.slot;
-    for (int player = 0; player < PlayerCount; player++)
-        for (int other = player + 1; other < PlayerCount; other++)
-            if (sides >> player & sides >> other & 1 && !IsPermanentAllyOf(player, other)) return false;
+            for (const NetPeer& peer : *peers) sides.Add(peer.slot);
+    for (int player : sides)
+        for (int other : sides)
+            if (!IsPermanentAllyOf(player, other)) return false;
     return true;
 }
 

@@ -69,7 +69,7 @@ void Replay::GoBackTo(int64_t tick) {
     ResetWorldToEmpty();
     point.snapshot.SetReadPosition(0);
     if (!ReadGameSnapshot(point.snapshot)) FatalError("A replay's own snapshot can't be read\n");
-    for (int player = 0; player < PlayerCount; player++) PlayerTable[player].Active = point.players >> player & 1;
+    for (int player = 0; player < PlayerCount; player++) PlayerTable[player].Active = point.players.Has(player);
     Session.AllowedTick = nextTick = point.tick;
     cursor = point.block;
     brokeOff = false;

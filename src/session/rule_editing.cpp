@@ -86,10 +86,9 @@ void ShowRegionLayout(const RegionList& regions, const NamePairList& renames) {
 }
 
 // A preset knows the teams of all nations, also of those that aren't in the game.
-static bool IsOneTeam(const decltype(GameRules::SideTeams)& teams, uint32_t sides) {
+static bool IsOneTeam(const decltype(GameRules::SideTeams)& teams, PlayerSet sides) {
     std::set<uint8_t> inGame;
-    for (int side = 0; side < GameRules::Sides; side++)
-        if (sides >> side & 1) inGame.insert(teams[side]);
+    for (int side : sides) inGame.insert(teams[side]);
     return inGame.size() == 1;
 }
 

@@ -165,7 +165,7 @@ void ExchangeHead(BitExchange& form, GameParameters& setup, StreamExtras& extras
         Numbers(form, extras.sides, setup.ComputerSides);
     } else {
         extras.sides = SidesOfOldStreams;
-        setup.ComputerSides = marker;
+        setup.ComputerSides.bits = marker;
     }
 }
 

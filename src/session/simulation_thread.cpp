@@ -108,7 +108,7 @@ constexpr int SlowTicks = 3, RecoveryTicks = 300;
 float SlowDownForMissiles(float multiplier, int ticks) {
     if (!CurrentMap->AutoSlowDownAllowed || LocalPlayer < 0 || IsNetworkGame()) return multiplier;
     int planned = ScaledTicks(ticks, multiplier);
-    bool noHuman = !(GetActivePlayerMask() & ~GetActiveAIPlayerMask());
+    bool noHuman = GetActivePlayerMask() == GetActiveAIPlayerMask();
     for (const UnitNode& node : GetCurrentWorld()->missiles)
         if (IsSlowDownMissile(*node.unit, noHuman)) {
             Session.LastSlowDownUiTick = FrameUiTick;

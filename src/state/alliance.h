@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "core/memory/player_set.h"
+
 enum AgreementKind {
     TradeAgreementKind = 0,
     IntelligenceAgreementKind = 1,
@@ -12,13 +14,13 @@ enum AgreementKind {
     AgreementKinds = 5,
 };
 
-// What a player grants: a mask of players for each kind. Stored and sent in this order.
+// To whom a player grants each kind. Stored and sent in this order.
 struct Agreements {
-    uint16_t TradeAgreement = 0;
-    uint16_t ResearchAgreement = 0;
-    uint16_t IntelligenceAgreement = 0;
-    uint16_t ShareRadarData = 0;
-    uint16_t ShareNuclearAssets = 0;
+    SlimPlayerSet TradeAgreement;
+    SlimPlayerSet ResearchAgreement;
+    SlimPlayerSet IntelligenceAgreement;
+    SlimPlayerSet ShareRadarData;
+    SlimPlayerSet ShareNuclearAssets;
 };
 
 // Bit numbers of Alliance::Policies. Members grant each other what the first five name.

@@ -25,7 +25,7 @@ ByPlayer<Answered> AnsweredEconomy;
 struct TakenUnit {
     int player;
     UnitType* type;
-    uint32_t spies;
+    PlayerSet spies;
 };
 // Computer players take units on threads of their own.
 struct {
@@ -50,8 +50,7 @@ bool PutBackTakenUnits(WorldState& world) {
     std::lock_guard hold(Taken.lock);
     for (const TakenUnit& unit : Taken.units) {
         AddUnitTypeCount(world.players[unit.player].AvailableUnits, unit.type, 1);
-        for (int spy = 0; spy < MaxPlayers; spy++)
-            if (unit.spies >> spy & 1) AddUnitTypeCount(world.players[spy].SpyUnit[unit.player], unit.type, 1);
+        for (int spy : unit.spies) AddUnitTypeCount(world.players[spy].SpyUnit[unit.player], unit.type, 1);
     }
     return !Taken.units.empty();
 }
@@ -86,7 +85,7 @@ void TakeAnswerUnseen(int player, const std::vector<Technology*>& research) {
     AnsweredEconomy[player].research = research;
 }
 
-void AwaitTakenUnit(int player, UnitType& type, uint32_t spies) {
+void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies) {
     std::lock_guard hold(Taken.lock);
     Taken.units.push_back({player, &type, spies});
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 #include "seams/decided_tick.h"
 #include "state/construction_item.h"
 #include "state/unit_type_list.h"
@@ -49,7 +50,7 @@ struct LocalChoices {
     ChoicesOnTheWay<std::array<float, 3>> shares;
     ChoicesOnTheWay<std::vector<const void*>> construction;  // the types in the queue
     ChoicesOnTheWay<std::vector<Technology*>> research;
-    ChoicesOnTheWay<std::tuple<uint32_t, uint8_t, Technology*>> espionage;  // on whom, for what, and what above all
+    ChoicesOnTheWay<std::tuple<PlayerSet, uint8_t, Technology*>> espionage;  // on whom, for what, and what above all
 };
 extern LocalChoices LocalChoicesOnTheWay;
 bool IsLocalChoice(int player);  // as the displayed world has it
@@ -58,9 +59,8 @@ void TakeAnswerUnseen(int player, const std::array<float, 3>& shares);
 void TakeAnswerUnseen(int player, const ConstructionQueue& construction);
 void TakeAnswerUnseen(int player, const std::vector<Technology*>& research);
 
-// A unit that is to be placed leaves the displayed reserve at once, and the players of the mask no longer know of it
-// there.
-void AwaitTakenUnit(int player, UnitType& type, uint32_t spies);
+// A unit that is to be placed leaves the displayed reserve at once, and the spies no longer know of it there.
+void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies);
 bool NoteTakenUnit(int player, const UnitType& type);  // false when this process hasn't taken it
 
 void ForgetAwaitedAnswers();  // whoever decides goes on with what is shown, or the game ends

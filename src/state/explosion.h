@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "core/geometry/globe.h"
-#include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 
 struct ExplosionEffect;
 struct ExplosionType;
@@ -25,7 +25,7 @@ struct Explosion {
     float angle = 0;                // radians
     Vec3 up{1, 0, 0};
     int8_t territory = -1;
-    ByPlayer<bool> visibleTo{};
+    PlayerSet visibleTo;
     int64_t flashEnd = 0;                     // UI tick; 0 no flash
     std::shared_ptr<ExplosionEffect> effect;  // made when it is first drawn
     int32_t lightGroup = 0;                   // the carrier whose warheads share one light
@@ -62,7 +62,7 @@ struct LaunchSmoke {
     float SizeMult = 1;
     UnitType* unitType = nullptr;  // its draw size scales the puffs
     Unit* unit = nullptr;
-    ByPlayer<bool> visibleTo{};
+    PlayerSet visibleTo;
     float elapsed = 0;
 };
 

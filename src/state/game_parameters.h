@@ -31,8 +31,7 @@ struct DistributionLists {
 // What the advanced settings edit. Timers count ticks.
 struct GameRules {
     static constexpr int Sides = MaxPlayers;
-    static constexpr int ObserversTeam = Sides;  // the observers' entry in SideTeams
-    static constexpr uint32_t AllSides = 0x3FF;
+    static constexpr int ObserversTeam = Sides;   // the observers' entry in SideTeams
     static constexpr int32_t Never = 0x3FFFFFFF;  // of a timer
     static constexpr int Difficulties = 6;
 
@@ -91,12 +90,12 @@ struct CityInGame {
     int32_t people = 0;  // at the start
 };
 
-// Describes a game before it starts. Masks have a bit for each side.
+// Describes a game before it starts.
 struct GameParameters : GameRules {
     std::string MapPath = "Maps/earth_8.txt";
     int32_t SelectedSide = -1;  // the local player's
-    uint32_t SidesInGame = AllSides;
-    uint32_t ComputerSides = AllSides;
+    PlayerSet SidesInGame = PlayerSet::Everybody;
+    PlayerSet ComputerSides = PlayerSet::Everybody;
     std::array<LazyImage*, Sides> SidePortraits{};
     std::array<uint8_t, Sides> SideColourSlots{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
     NamePairList RemapEntries;  // of a multi-country map

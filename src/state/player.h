@@ -9,6 +9,7 @@
 #include "core/color.h"
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "state/technology.h"
 #include "state/war_stat.h"
@@ -86,10 +87,10 @@ struct Player {
     bool AIDiplomacySuspended = false;
     bool AITransportSuspended = false;
     DeepPtr<::AIStrategy> AIStrategy;
-    // What it has in mind, for everybody who asks: masks of players. Without a strategy they are 0.
-    uint32_t PreferredEnemyBitscale = 0;
-    uint32_t AttackersBitscale = 0;  // who have attacked
-    uint32_t BlockedAttackBitscale = 0;
+    // What it has in mind, for everybody who asks. Without a strategy they are empty.
+    PlayerSet PreferredEnemyBitscale;
+    PlayerSet AttackersBitscale;  // who have attacked
+    PlayerSet BlockedAttackBitscale;
     PendingRequestCounters WarPlanCounters;
 
     int64_t SurrenderTick = -1;  // UI tick at which the surrender has been shown long enough
@@ -106,11 +107,20 @@ void ResetPlayer(Player& player);
 extern int32_t PlayerCount;  // the first so many of the table take part
 extern int32_t LocalPlayer;  // -1 for a spectator
 
-// Masks over the players that take part and are active.
-uint32_t GetActivePlayerMask();
-uint32_t GetActiveAIPlayerMask();
+// Those who take part and pass the test.
+template <class Test>
+PlayerSet PlayersWhere(Test&& test) {
+    PlayerSet players;
+    for (int player = 0; player < PlayerCount; player++)
+        if (test(player)) players.Add(player);
+    return players;
+}
+
+// Who takes part and is active.
+PlayerSet GetActivePlayerMask();
+PlayerSet GetActiveAIPlayerMask();
 int CountActivePlayers();
 // -1 for an unknown id. With mustExist that is fatal, or the first player while a map tolerates missing names.
 int GetPlayerIndexById(std::string_view id, bool mustExist);
-// The lowest active player of a mask, -1 for none.
-int FirstPlayerOfMask(uint32_t mask);
+// The lowest active one of the players, -1 for none.
+int FirstPlayerOfMask(PlayerSet players);

@@ -1,4 +1,3 @@
-#include <bit>
 #include <memory>
 
 #include "core/failure.h"
@@ -26,21 +25,13 @@ void ResetPlayer(Player& player) {
     player.LocalizedName = std::move(localized);
 }
 
-uint32_t GetActivePlayerMask() {
-    uint32_t mask = 0;
-    for (int i = 0; i < PlayerCount; i++)
-        if (PlayerTable[i].Active) mask |= 1u << i;
-    return mask;
+PlayerSet GetActivePlayerMask() {
+    return PlayersWhere([](int player) { return PlayerTable[player].Active; });
 }
-
-uint32_t GetActiveAIPlayerMask() {
-    uint32_t mask = 0;
-    for (int i = 0; i < PlayerCount; i++)
-        if (PlayerTable[i].Active && PlayerTable[i].AI) mask |= 1u << i;
-    return mask;
+PlayerSet GetActiveAIPlayerMask() {
+    return PlayersWhere([](int player) { return PlayerTable[player].Active && PlayerTable[player].AI; });
 }
-
-int CountActivePlayers() { return std::popcount(GetActivePlayerMask()); }
+int CountActivePlayers() { return GetActivePlayerMask().Count(); }
 
 int GetPlayerIndexById(std::string_view id, bool mustExist) {
     for (int i = 0; i < PlayerCount; i++)
@@ -51,7 +42,4 @@ int GetPlayerIndexById(std::string_view id, bool mustExist) {
     FatalError("Wrong Player ID: %.*s", static_cast<int>(id.size()), id.data());
 }
 
-int FirstPlayerOfMask(uint32_t mask) {
-    mask &= GetActivePlayerMask();
-    return mask ? std::countr_zero(mask) : -1;
-}
+int FirstPlayerOfMask(PlayerSet players) { return (players & GetActivePlayerMask()).First(); }

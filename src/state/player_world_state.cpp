@@ -8,7 +8,7 @@
 
 namespace {
 
-uint16_t Agreements::*AgreementField(int kind) {
+SlimPlayerSet Agreements::*AgreementField(int kind) {
     switch (kind) {
         case TradeAgreementKind:
             return &Agreements::TradeAgreement;
@@ -29,37 +29,36 @@ constexpr int64_t ReparationTicks = 36000;
 
 }  // namespace
 
-uint16_t GetAgreementMask(const PlayerWorldState& state, int kind) {
+PlayerSet GetAgreementMask(const PlayerWorldState& state, int kind) {
     auto field = AgreementField(kind);
-    return field ? state.Agreements.*field : 0;
+    return field ? state.Agreements.*field : SlimPlayerSet();
 }
 
 void SetAgreement(PlayerWorldState& state, int player, int kind, bool on) {
     auto field = AgreementField(kind);
     if (!field) return;
-    uint16_t bit = static_cast<uint16_t>(1u << player);
-    uint16_t& mask = state.Agreements.*field;
-    mask = static_cast<uint16_t>(on ? mask | bit : mask & ~bit);
+    SlimPlayerSet& players = state.Agreements.*field;
+    on ? players.Add(player) : players.Remove(player);
 }
 
 void ClearAgreementsWith(PlayerWorldState& state, int player) {
     for (int kind = 0; kind < AgreementKinds; kind++) SetAgreement(state, player, kind, false);
 }
 
-uint32_t GetCeaseFireMask(const PlayerWorldState& state) {
+PlayerSet GetCeaseFireMask(const PlayerWorldState& state) {
     int64_t tick = GetCurrentWorld()->tick;
-    uint32_t mask = 0;
+    PlayerSet players;
     for (int i = 0; i < MaxPlayers; i++)
-        if (i != state.playerIndex && state.Relations[i] > RelationWar && tick < state.CeaseFire[i]) mask |= 1u << i;
-    return mask;
+        if (i != state.playerIndex && state.Relations[i] > RelationWar && tick < state.CeaseFire[i]) players.Add(i);
+    return players;
 }
 
-uint32_t GetForceWithdrawMask(const PlayerWorldState& state) {
+PlayerSet GetForceWithdrawMask(const PlayerWorldState& state) {
     int64_t tick = GetCurrentWorld()->tick;
-    uint32_t mask = 0;
+    PlayerSet players;
     for (int i = 0; i < MaxPlayers; i++)
-        if (tick < state.ForceWithdrawTick[i]) mask |= 1u << i;
-    return mask;
+        if (tick < state.ForceWithdrawTick[i]) players.Add(i);
+    return players;
 }
 
 bool IsAllianceActive(int alliance) {
@@ -109,16 +108,16 @@ float GetProductionDegradation(int player) { return StateOf(player).productionDe
 float GetScienceRate(int player) { return StateOf(player).scienceRate; }
 int GetTechnologyLevel(int player) { return StateOf(player).techLevelValue; }
 
-bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask) {
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, PlayerSet& players) {
     const WorldState& world = *GetCurrentWorld();
-    mask = 0;
+    players = {};
     if (world.tick < state.blockedRecheckTick) return false;
-    mask = GetCeaseFireMask(state) | GetForceWithdrawMask(state);
+    players = GetCeaseFireMask(state) | GetForceWithdrawMask(state);
     constexpr int BuildOnTerritory = 5;
     bool inAlliance = state.MyAlliance >= 0 && state.MyAlliance < static_cast<int>(world.alliances.size());
     if (inAlliance && world.alliances[state.MyAlliance].Policies >> BuildOnTerritory & 1)
         for (int i = 0; i < MaxPlayers; i++)
-            if (state.Relations[i] >= RelationPartnership) mask &= ~(1u << i);
+            if (state.Relations[i] >= RelationPartnership) players.Remove(i);
     constexpr int64_t RecheckTicks = 180;
     state.blockedRecheckTick = world.tick + RecheckTicks;
     return true;

@@ -46,7 +46,7 @@ struct PlayerWorldState {
     int32_t TargetDEFCONLevel = 0;
     int32_t TicksLeft = 0;  // until the move to the target level takes effect
     std::array<float, 3> APValue{0.33333334f, 0.33333334f, 0.3333333f};  // production, espionage, science
-    uint32_t SpyingOn = 0x3FF;                                           // player mask
+    PlayerSet SpyingOn = PlayerSet::Everybody;
     std::list<UnitGroup> unitGroups;
     float NuclearEfficiency = 0;
     float TechLevel = 0;
@@ -96,13 +96,13 @@ struct PlayerWorldState {
 };
 
 // Agreement kinds are those of players/alliance.h; unknown ones give no player and change nothing.
-uint16_t GetAgreementMask(const PlayerWorldState& state, int kind);
+PlayerSet GetAgreementMask(const PlayerWorldState& state, int kind);
 void SetAgreement(PlayerWorldState& state, int player, int kind, bool on);
 void ClearAgreementsWith(PlayerWorldState& state, int player);
 
-// Masks of the players with whom a cease-fire runs, and whose territory the player must leave.
-uint32_t GetCeaseFireMask(const PlayerWorldState& state);
-uint32_t GetForceWithdrawMask(const PlayerWorldState& state);
+// The players with whom a cease-fire runs, and whose territory the player must leave.
+PlayerSet GetCeaseFireMask(const PlayerWorldState& state);
+PlayerSet GetForceWithdrawMask(const PlayerWorldState& state);
 
 bool IsAllianceActive(int alliance);  // has two members at least
 bool AllianceHasPolicy(int player, int policy);
@@ -120,6 +120,5 @@ float GetProductionDegradation(int player);
 float GetScienceRate(int player);
 int GetTechnologyLevel(int player);
 
-// Players whose territory the player's ground forces must leave. False, with an empty mask, while the last answer still
-// holds.
-bool UpdateBlockedPlayersMask(PlayerWorldState& state, uint32_t& mask);
+// Players whose territory the player's ground forces must leave. False, and nobody, while the last answer still holds.
+bool UpdateBlockedPlayersMask(PlayerWorldState& state, PlayerSet& players);

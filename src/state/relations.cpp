@@ -1,7 +1,6 @@
 #include "state/relations.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -25,17 +24,9 @@ int RelationTo(int player, int other) {
 }
 
 template <class Test>
-uint32_t MaskOfPlayers(Test&& test) {
-    uint32_t mask = 0;
-    for (int i = 0; i < PlayerCount; i++)
-        if (test(i)) mask |= 1u << i;
-    return mask;
-}
-
-template <class Test>
-uint32_t MaskOfRelations(int player, Test&& test) {
+PlayerSet PlayersWithRelation(int player, Test&& test) {
     const auto& relations = GetCurrentWorld()->players[player].Relations;
-    return MaskOfPlayers([&](int i) { return test(relations[i]); });
+    return PlayersWhere([&](int other) { return test(relations[other]); });
 }
 
 constexpr int64_t NoWar = std::numeric_limits<int64_t>::max();
@@ -51,11 +42,11 @@ bool HasAllianceRight(int player, int other, int policy) {
     return player == other || (IsAlliedWith(player, other) && AllianceHasPolicy(other, policy));
 }
 
-std::optional<ByPlayer<uint32_t>> HeldAttackers;  // as they were when the head world began its batch
+std::optional<ByPlayer<PlayerSet>> HeldAttackers;  // as they were when the head world began its batch
 
 // What the nation has in mind; for nobody there is nothing.
-uint32_t WishOf(int player, uint32_t Player::*mask) {
-    return player >= 0 && player < PlayerCount ? PlayerTable[player].*mask : 0;
+PlayerSet WishOf(int player, PlayerSet Player::*wish) {
+    return IsPlayer(player) ? PlayerTable[player].*wish : PlayerSet();
 }
 
 }  // namespace
@@ -65,7 +56,8 @@ bool CanDeclareWar(int player, int other) {
            !IsPeaceTimerActive();
 }
 
-uint32_t GetSideMask(int player) { return GetAllyMask(player) | 1u << player; }
+PlayerSet GetSideMask(int player) { return GetAllyMask(player) | PlayerSet(player); }
+PlayerSet GetPermanentSideMask(int player) { return GetPermanentAllyMask(player) | PlayerSet(player); }
 
 bool IsAtWarWith(int player, int other) {
     return AreTwoPlayers(player, other) && RelationTo(player, other) <= RelationWar;
@@ -75,42 +67,37 @@ bool IsNotAlliedWith(int player, int other) { return RelationTo(player, other) <
 bool IsAlliedWith(int player, int other) { return RelationTo(player, other) >= RelationPartnership; }
 bool IsPermanentAllyOf(int player, int other) { return RelationTo(player, other) >= RelationAlliance; }
 
-uint32_t GetEnemyMask(int player) {
-    return MaskOfRelations(player, [](int relation) { return relation <= RelationWar; });
+PlayerSet GetEnemyMask(int player) {
+    return PlayersWithRelation(player, [](int relation) { return relation <= RelationWar; });
 }
-uint32_t GetLiveEnemyMask(int player) {
-    return GetEnemyMask(player) &
-           ~MaskOfPlayers([](int i) { return !PlayerTable[i].Active && PlayerTable[i].SurrenderTick != -1; });
+PlayerSet GetLiveEnemyMask(int player) { return GetEnemyMask(player) - PlayersWhere(HasSurrendered); }
+PlayerSet GetAllyMask(int player) {
+    return PlayersWithRelation(player, [](int relation) { return relation >= RelationPartnership; });
 }
-uint32_t GetAllyMask(int player) {
-    return MaskOfRelations(player, [](int relation) { return relation >= RelationPartnership; });
+PlayerSet GetPermanentAllyMask(int player) {
+    return PlayersWithRelation(player, [](int relation) { return relation >= RelationAlliance; });
 }
-uint32_t GetPermanentAllyMask(int player) {
-    return MaskOfRelations(player, [](int relation) { return relation >= RelationAlliance; });
-}
-uint32_t GetCombinedEnemyMask(int player) {
-    uint32_t mask = GetEnemyMask(player);
+PlayerSet GetCombinedEnemyMask(int player) {
+    PlayerSet enemies = GetEnemyMask(player);
     for (int i = 0; i < PlayerCount; i++)
-        if (i != player && IsAlliedWith(i, player)) mask |= GetEnemyMask(i);
-    return mask;
+        if (i != player && IsAlliedWith(i, player)) enemies |= GetEnemyMask(i);
+    return enemies;
 }
 
-int CountAllies(int player) { return std::popcount(GetSideMask(player) & GetActivePlayerMask()); }
-int CountPartners(int player) { return std::popcount(GetSideMask(player)); }
+int CountAllies(int player) { return (GetSideMask(player) & GetActivePlayerMask()).Count(); }
+int CountPartners(int player) { return GetSideMask(player).Count(); }
 int GetAllianceLeader(int player) {
-    return std::countr_zero((GetAllyMask(player) & GetActivePlayerMask()) | 1u << player);
+    return ((GetAllyMask(player) & GetActivePlayerMask()) | PlayerSet(player)).First();
 }
-int GetLowestPartner(int player) { return std::countr_zero(GetSideMask(player)); }
+int GetLowestPartner(int player) { return GetSideMask(player).First(); }
 int GetAllianceIndex(int player) { return GetCurrentWorld()->players[player].MyAlliance; }
 
 bool HasActiveHumanPartner(int player) {
-    return GetSideMask(player) & GetActivePlayerMask() & ~GetActiveAIPlayerMask();
+    return bool(GetSideMask(player) & (GetActivePlayerMask() - GetActiveAIPlayerMask()));
 }
-bool HasHumanPartner(int player) {
-    return GetSideMask(player) & MaskOfPlayers([](int i) { return !PlayerTable[i].AI; });
-}
+bool HasHumanPartner(int player) { return bool(GetSideMask(player) & PlayersWhere(IsHuman)); }
 
-uint32_t GetCeaseFirePlayers(int player) { return GetCeaseFireMask(GetCurrentWorld()->players[player]); }
+PlayerSet GetCeaseFirePlayers(int player) { return GetCeaseFireMask(GetCurrentWorld()->players[player]); }
 bool IsWithdrawingFrom(int player, int other) {
     const WorldState& world = *GetCurrentWorld();
     return world.tick < world.players[player].ForceWithdrawTick[other];
@@ -125,7 +112,7 @@ int64_t GetWarDuration(int player, int other) {
 
 bool HasAgreementWith(int player, int other, int agreementKind) {
     if (!AreTwoPlayers(player, other)) return false;
-    return GetAgreementMask(GetCurrentWorld()->players[player], agreementKind) >> other & 1;
+    return GetAgreementMask(GetCurrentWorld()->players[player], agreementKind).Has(other);
 }
 bool SeesRadarOf(int player, int other) {
     return player == other || (IsAlliedWith(player, other) && SharesRadarWith(player, other));
@@ -141,23 +128,21 @@ bool CanBuildOnTerritoryOf(int player, int other) {
 }
 
 bool IsAttackBlockedWith(int player, int other) {
-    if (other < 0 || other >= PlayerCount) return false;
-    return (WishOf(player, &Player::BlockedAttackBitscale) >> other & 1) ||
-           (PlayerTable[other].BlockedAttackBitscale >> player & 1);
+    return WishOf(player, &Player::BlockedAttackBitscale).Has(other) ||
+           WishOf(other, &Player::BlockedAttackBitscale).Has(player);
 }
-bool IsPreferredEnemy(int player, int other) { return WishOf(player, &Player::PreferredEnemyBitscale) >> other & 1; }
-uint32_t GetAttackers(int player) {
+bool IsPreferredEnemy(int player, int other) { return WishOf(player, &Player::PreferredEnemyBitscale).Has(other); }
+PlayerSet GetAttackers(int player) {
     return InHeadWorld() && HeldAttackers ? (*HeldAttackers)[player] : PlayerTable[player].AttackersBitscale;
 }
-bool IsInAttackersBitscale(int player, int other) { return IsPlayer(player) && GetAttackers(player) >> other & 1; }
+bool IsInAttackersBitscale(int player, int other) { return IsPlayer(player) && GetAttackers(player).Has(other); }
 
-uint32_t GetAttackableMask(int player) {
-    constexpr uint32_t Everybody = 0xFFFF;
+PlayerSet GetAttackableMask(int player) {
     constexpr float DoomedPollution = 0.05f;
     if (!PlayerTable[player].AI) return GetEnemyMask(player);
     float pollution = CurrentMap ? CurrentMap->GlobalPollution : 0;
     int gone = PlayerCount - CountActivePlayers();
-    if (pollution > DoomedPollution * std::sqrt(static_cast<float>(gone + 1))) return Everybody;
+    if (pollution > DoomedPollution * std::sqrt(static_cast<float>(gone + 1))) return PlayerSet::Everybody;
     return GetEnemyMask(player) | GetAttackers(player);
 }
 

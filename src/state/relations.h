@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "core/memory/player_set.h"
 #include "state/alliance.h"
 
 enum WarEvent : uint8_t;
@@ -14,12 +15,13 @@ bool IsNotAlliedWith(int player, int other);  // war or peace
 bool IsAlliedWith(int player, int other);     // partnership or more
 bool IsPermanentAllyOf(int player, int other);
 
-uint32_t GetEnemyMask(int player);
-uint32_t GetLiveEnemyMask(int player);  // without those who surrendered
-uint32_t GetAllyMask(int player);
-uint32_t GetSideMask(int player);  // the player and its allies
-uint32_t GetPermanentAllyMask(int player);
-uint32_t GetCombinedEnemyMask(int player);  // also the enemies of its allies
+PlayerSet GetEnemyMask(int player);
+PlayerSet GetLiveEnemyMask(int player);  // without those who surrendered
+PlayerSet GetAllyMask(int player);
+PlayerSet GetSideMask(int player);  // the player and its allies
+PlayerSet GetPermanentAllyMask(int player);
+PlayerSet GetPermanentSideMask(int player);  // the player and its permanent allies
+PlayerSet GetCombinedEnemyMask(int player);  // also the enemies of its allies
 
 // Each counts the player itself.
 int CountAllies(int player);        // active ones
@@ -30,7 +32,7 @@ int GetAllianceIndex(int player);   // -1 for none
 bool HasActiveHumanPartner(int player);
 bool HasHumanPartner(int player);
 
-uint32_t GetCeaseFirePlayers(int player);
+PlayerSet GetCeaseFirePlayers(int player);
 bool CanDeclareWar(int player, int other);
 bool IsWithdrawingFrom(int player, int other);
 int64_t GetTicksSinceWarStart(int player, int other);  // far below 0 while they are partners
@@ -52,9 +54,9 @@ bool CanBuildOnTerritoryOf(int player, int other);
 // What a computer player's strategy says. False for players without one.
 bool IsAttackBlockedWith(int player, int other);
 bool IsPreferredEnemy(int player, int other);
-uint32_t GetAttackers(int player);  // who have attacked it
+PlayerSet GetAttackers(int player);  // who have attacked it
 bool IsInAttackersBitscale(int player, int other);
-uint32_t GetAttackableMask(int player);
+PlayerSet GetAttackableMask(int player);
 // The reference world may note further attackers while the head world steps: that one goes by those of now, until they
 // are released.
 void HoldAttackers(bool hold);

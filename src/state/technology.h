@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 
 struct ALLEGRO_BITMAP;
@@ -61,8 +62,12 @@ struct Technology {
     // Of the two worlds: 0 reference, 1 head.
     std::array<Relaxed<uint8_t>, 2> banned{};
     std::array<ByPlayer<Relaxed<float>>, 2> progress{};  // by player; all points: researched
-    Relaxed<uint32_t> disabledMask = 0;                  // players who can never have it
+    Relaxed<PlayerSet> disabledMask;                     // players who can never have it
 };
+
+inline bool IsDisabledFor(const Technology& technology, int player) {
+    return PlayerSet(technology.disabledMask).Has(player);
+}
 
 // All technologies, in the order in which every walk visits them.
 struct TechnologyTable {

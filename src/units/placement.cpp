@@ -34,12 +34,12 @@ int TerrainClassAt(float x, float y, int layer) {
 
 int LayerOf(const UnitType& type) { return GetTerrainDomain(type) == TerrainLand ? LandLayer : WaterLayer; }
 
-bool HasOnlyOwners(float x, float y, uint32_t owners, float radius) {
+bool HasOnlyOwners(float x, float y, PlayerSet owners, float radius) {
     const MapStruct& map = *CurrentMap;
     RasterReader raster = map.OwnershipRaster.Read();
     return !raster || !raster->FindOwnerOutsideMask(x, y + map.BORDER_VERTICAL_SHIFT * RasterUnit,
                                                     (radius + map.MIN_BORDER_DIST) * RasterUnit,
-                                                    static_cast<int>(owners | 1u << NoOwner));
+                                                    static_cast<int>(owners.bits | 1u << NoOwner));
 }
 
 bool StandsOnLand(const UnitType& type) { return type.UnitClass == GroundClass || type.UnitClass == CityClass; }
@@ -54,8 +54,7 @@ PlacementObstacle FindTerrainObstacle(const UnitType& type, float x, float y) {
 // It must be the player's or an ally's, away from shores and borders, and not held by an enemy.
 PlacementObstacle FindTerritoryObstacle(const UnitType& type, float x, float y, int player) {
     const int owner = GetTerritoryOwnerAt(x, y);
-    if (owner < 0 || owner >= PlayerCount || !(GetBaseOwners(player) >> owner & 1))
-        return PlacementObstacle::ForeignLand;
+    if (!GetBaseOwners(player).Has(owner)) return PlacementObstacle::ForeignLand;
     const auto isFree = SharesBases(player) ? IsAreaFreeOfNonAlliedTerritory : IsAreaFreeOfForeignTerritory;
     if (StandsOnLand(type) && !IsShoreAreaOfClass(x, y, 0, WaterLayer)) return PlacementObstacle::NearShore;
     if (StandsOnLand(type) && !isFree(x, y, player, 0)) return PlacementObstacle::NearBorder;
@@ -64,15 +63,14 @@ PlacementObstacle FindTerritoryObstacle(const UnitType& type, float x, float y, 
 
 bool IsNearProducer(const UnitType& type, float x, float y, int player) {
     const GlobePoint point(x, y);
-    const uint32_t hosts = GetBaseOwners(player);
+    const PlayerSet hosts = GetBaseOwners(player);
     auto reaches = [&](const Unit* producer) {
         float radius = producer->Type->ProductionPlacementRadius;
         return radius <= 0 || DistanceKmToLocation(*producer, point) < radius;
     };
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit* unit = node.unit;
-        if (unit->Owner >= 0 && hosts >> unit->Owner & 1 && ProducesUnitType(*unit->Type, type) && reaches(unit))
-            return true;
+        if (hosts.Has(unit->Owner) && ProducesUnitType(*unit->Type, type) && reaches(unit)) return true;
     }
     if (ProducesUnitType(*CityUnitType, type)) {
         float radius = CityUnitType->ProductionPlacementRadius;
@@ -110,11 +108,10 @@ PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int 
 
 bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player) {
     if (type.UnitClass == SatelliteClass) return true;
-    const uint32_t side = GetSideMask(player);
+    const PlayerSet side = GetSideMask(player);
     const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-    if (owner >= 0 && owner < PlayerCount) return side >> owner & 1;
-    constexpr uint32_t everybody = (1u << MaxPlayers) - 1;
-    return !HasOnlyOwners(point.mapX, point.mapY, everybody & ~side, 0);
+    if (owner >= 0 && owner < PlayerCount) return side.Has(owner);
+    return !HasOnlyOwners(point.mapX, point.mapY, PlayerSet::Everybody - side, 0);
 }
 
 bool CanPlaceAt(const UnitType& type, float x, float y, int player) {
@@ -149,11 +146,11 @@ bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
 }
 
 bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius) {
-    return HasOnlyOwners(x, y, 1u << player, radius);
+    return HasOnlyOwners(x, y, PlayerSet(player), radius);
 }
 
 bool IsAreaFreeOfNonAlliedTerritory(float x, float y, int player, float radius) {
-    return HasOnlyOwners(x, y, 1u << player | GetAllyMask(player), radius);
+    return HasOnlyOwners(x, y, GetSideMask(player), radius);
 }
 
 bool IsShoreAreaOfClass(float x, float y, float radius, int layer) {
@@ -238,8 +235,8 @@ static bool MayHold(const Unit& unit, const GlobePoint& point) {
     return MayBeWithinKm(GetTopCarrier(unit).Position.vector, point.vector, unit.Type->OccupationRadius);
 }
 
-int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
-                          const std::vector<Unit*>& attackers, bool wantAll) {
+PlayerSet GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
+                            const std::vector<Unit*>& attackers, bool wantAll) {
     // Below 1 within the unit's radius; what lies beyond doesn't matter.
     auto relativeDistance = [&](const Unit& unit) {
         const float radius = unit.Type->OccupationRadius;
@@ -251,10 +248,11 @@ int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& def
     for (const Unit* attacker : attackers)
         if (attacker->Owner >= 0 && attacker->Owner < MaxPlayers && relativeDistance(*attacker) < held)
             strength[attacker->Owner] += attacker->power;
-    int32_t all = 0;
-    for (int player = 0; player < MaxPlayers; player++) all |= int32_t(strength[player] > 0) << player;
+    PlayerSet all;
+    for (int player = 0; player < MaxPlayers; player++)
+        if (strength[player] > 0) all.Add(player);
     const auto strongest = std::ranges::max_element(strength);
-    return wantAll || !all ? all : 1 << (strongest - strength.begin());
+    return wantAll || !all ? all : PlayerSet(int(strongest - strength.begin()));
 }
 
 void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory,
@@ -271,7 +269,7 @@ void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& a
     }
 }
 
-int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit) {
+PlayerSet GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit) {
     std::vector<Unit*> defenders, attackers;
     const GlobePoint point(x, y);
     CollectOccupyingUnits(player, territoryOwner, defenders, attackers, &point);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 
 struct Region;
 struct Unit;
@@ -53,13 +54,13 @@ bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int pl
 int FillPlacementPoints(const UnitType& type, const GlobePoint& centre, int count, int region, int owner,
                         float innerRadius, float outerRadius, std::vector<GlobePoint>& points, int layer);
 
-// Who holds a place: attackers within their occupation radius that stand relatively closer than every defender. A mask
-// of all their players, or of the one with the most hit points there.
-int32_t GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
-                          const std::vector<Unit*>& attackers, bool wantAll);
+// Who holds a place: attackers within their occupation radius that stand relatively closer than every defender. All
+// their players, or the one with the most hit points there.
+PlayerSet GetDominantSideAt(const GlobePoint& point, const std::vector<Unit*>& defenders,
+                            const std::vector<Unit*>& attackers, bool wantAll);
 // Units that can take land: those of the player and its allies, and the others in the owner's territory. With a point
 // only those that may hold it from where they stand.
 void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& allied, std::vector<Unit*>& inTerritory,
                            const GlobePoint* held = nullptr);
 // The strongest of those in the owner's territory against the player and its allies; the extra unit counts too.
-int32_t GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit = nullptr);
+PlayerSet GetDominantEnemyAt(float x, float y, int player, int territoryOwner, Unit* extraUnit = nullptr);

@@ -32,7 +32,7 @@ const PlayerWorldState* GetOwnerState(const Unit& unit) {
 
 bool HasCeaseFireWith(const Unit& unit, int player) {
     const PlayerWorldState* state = GetOwnerState(unit);
-    return state && player >= 0 && player < MaxPlayers && (GetCeaseFireMask(*state) >> player & 1);
+    return state && GetCeaseFireMask(*state).Has(player);
 }
 
 // Mostly there is no cease-fire, and no need to ask whose land it is.
@@ -94,7 +94,7 @@ bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
     int alliance = GetAllianceIndex(owner);
     if (IsAlliedWith(owner, player) && alliance >= 0) return AllianceHasPolicy(owner, PolicyMutualDefence);
     const Region* region = GetRegion(unit);
-    return region && (region->SharedLandOwnerMask >> player & 1);
+    return region && region->SharedLandOwnerMask.Has(player);
 }
 
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type) {

@@ -18,10 +18,9 @@ namespace {
 
 // Spies who knew it in the reserve know the unit.
 void TakeFromReserve(Unit& unit) {
-    const uint32_t spies = RequestTakeReserveUnit(unit.Owner, *unit.Type);
+    const PlayerSet spies = RequestTakeReserveUnit(unit.Owner, *unit.Type);
     RemoveUnitTypeCount(GetCurrentWorld()->players[unit.Owner].AvailableUnits, unit.Type, 1);
-    for (int spy = 0; spy < PlayerCount; spy++)
-        if (spies >> spy & 1) unit.Visibility[spy].know_exists = true;
+    for (int spy : spies) unit.Visibility[spy].know_exists = true;
 }
 
 // New units don't take places around a unit that has left its leader's land, or a computer player's abroad.

@@ -100,7 +100,7 @@ Color GetDrawColor(const Unit& unit) {
     if (unit.Owner < 0 || HidesOwnershipFrom(unit, LocalPlayer)) return neutral;
     const Color& own = PlayerTable[unit.Owner].CurrentColor;
     if (unit.OccupiedSince < 0) return own;
-    int besieger = FirstPlayerOfMask(uint32_t(GetBesiegerMask(unit, false)));
+    int besieger = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     const WorldState* world = GetCurrentWorld();
     if (unit.City && world && unit.OccupiedSince + GetOccupationTime(unit) <= world->tick)
         return besieger < 0 ? neutral : PlayerTable[besieger].CurrentColor;

@@ -108,7 +108,7 @@ struct OrderedUnits {
     // By unit, of the head world: only friends stand around it, as the alliances were then. Others come near it only in
     // the contacts, which tell so anew in each tick; whoever joins the list, or is in a new one, hasn't been asked.
     std::vector<char> areAmongFriends;
-    ByPlayer<uint32_t> alliesThen{};
+    ByPlayer<PlayerSet> alliesThen{};
 
     static bool MayHost(const Unit& unit) { return unit.Type->HostingSlotCount > 0; }
     static bool MayServe(const Unit& unit) { return MayServeOthers(*unit.Type); }
@@ -183,8 +183,8 @@ static const std::vector<Unit*>& ListSome(std::optional<std::vector<Unit*>> Orde
 const std::vector<Unit*>& ListHostsOnMap() { return ListSome(&OrderedUnits::hosts, OrderedUnits::MayHost); }
 const std::vector<Unit*>& ListServersOnMap() { return ListSome(&OrderedUnits::servers, OrderedUnits::MayServe); }
 
-static ByPlayer<uint32_t> ListAllies() {
-    ByPlayer<uint32_t> allies;
+static ByPlayer<PlayerSet> ListAllies() {
+    ByPlayer<PlayerSet> allies;
     for (int player = 0; player < MaxPlayers; player++) allies[player] = GetAllyMask(player);
     return allies;
 }
@@ -299,16 +299,14 @@ void RemoveMissile(Unit& missile) {
 }
 
 // Without a unit that can set it a player's level of alert can't stay.
-void DropAlerts(uint32_t players) {
+void DropAlerts(PlayerSet players) {
     for (const UnitNode& node : ThisWorld().units)
-        if (node.unit->Type->CanSetDEFCON && node.unit->Owner >= 0 && IsOperational(*node.unit))
-            players &= ~(1u << node.unit->Owner);
-    for (int player = 0; player < MaxPlayers; player++)
-        if (players >> player & 1) {
-            TargetDefcon peace{player, 0};
-            peace.Apply();
-            Tell(peace);
-        }
+        if (node.unit->Type->CanSetDEFCON && IsOperational(*node.unit)) players.Remove(node.unit->Owner);
+    for (int player : players) {
+        TargetDefcon peace{player, 0};
+        peace.Apply();
+        Tell(peace);
+    }
 }
 
 constexpr int64_t SweepPeriod = 60;
@@ -326,14 +324,14 @@ size_t FindDead(size_t place) {
 std::vector<LostMember> RemoveDeadUnits() {
     WorldState& world = ThisWorld();
     std::vector<LostMember> members;
-    uint32_t alertOwners = 0;
+    PlayerSet alertOwners;
     auto node = world.units.begin();
     for (size_t place = 0, dead = 0; (dead = FindDead(place)) < world.units.size(); place = dead) {
         std::advance(node, ptrdiff_t(dead - place));
         Unit& unit = *node->unit;
         node = TakeFromList(node, dead);
         NoteLeaver(unit);
-        if (unit.Type->CanSetDEFCON && unit.Owner >= 0) alertOwners |= 1u << unit.Owner;
+        if (unit.Type->CanSetDEFCON) alertOwners.Add(unit.Owner);
         if (unit.Group) {
             members.push_back({&unit, unit.Group});
             LeaveGroup(unit);

@@ -248,7 +248,7 @@ void ExchangeMovement(BitExchange& form, Unit& unit) {
 void ExchangeKnowledge(BitExchange& form, Unit& unit) {
     if (!form.Writing()) {
         ShowToOwner(unit);
-        unit.KnownTo = Unit::EveryPlayer;
+        unit.KnownTo = SlimPlayerSet::Everybody;
         unit.MayBeMisjudged = true;
     }
     for (int player = 0; player < PlayerCount; player++) {
@@ -508,7 +508,7 @@ bool IsToldWhole(const Unit& unit) {
     };
     // The reader learns last which weapons are disabled, and so may have taken another configuration.
     const auto isDisabled = [&](const MissileType* type) {
-        return unit.Owner >= 0 && type->DisabledForPlayers[CurrentWorldHalf()] >> unit.Owner & 1;
+        return SlimPlayerSet(type->DisabledForPlayers[CurrentWorldHalf()]).Has(unit.Owner);
     };
     const bool isGuest = !unit.OnMap;
     return !unit.AISuspended && std::ranges::none_of(MissileTypes(), isDisabled) &&

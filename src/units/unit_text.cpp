@@ -238,7 +238,7 @@ void ExchangeOrders(TextExchange& form, Unit& unit) {
 void ExchangeKnowledge(TextExchange& form, Unit& unit) {
     form.Line("  Visibility\n");
     if (!form.Writing()) {
-        unit.KnownTo = Unit::EveryPlayer;
+        unit.KnownTo = SlimPlayerSet::Everybody;
         unit.MayBeMisjudged = true;
     }
     for (int player = 0; player < PlayerCount; player++) {
@@ -257,8 +257,8 @@ void ExchangeSiege(TextExchange& form, Unit& unit) {
     if (form.Optional(!unit.PotentialBlockers.empty(), "  PotentialBlockers "))
         ExchangeReferences(form, unit.PotentialBlockers, false);
     form.Optional(unit.OccupiedSince >= 0, "  OccupiedSince %\n", unit.OccupiedSince);
-    form.Optional(unit.ForceRevealNextTurn, "  ForceRevealNextTurn %\n", unit.ForceRevealNextTurn);
-    form.Optional(unit.ForceHideNextTurn, "  ForceHideNextTurn %\n", unit.ForceHideNextTurn);
+    form.Optional(unit.ForceRevealNextTurn.bits, "  ForceRevealNextTurn %\n", unit.ForceRevealNextTurn.bits);
+    form.Optional(unit.ForceHideNextTurn.bits, "  ForceHideNextTurn %\n", unit.ForceHideNextTurn.bits);
     if (form.Optional(unit.KillFlags & EndsByOrder, "  KillMeNextTurn\n")) unit.KillFlags |= EndsByOrder;
 }
 

@@ -18,15 +18,11 @@
 
 namespace {
 
-bool HasBit(uint32_t players, int player) { return player >= 0 && player < MaxPlayers && players >> player & 1; }
-
 // Lists each unit once, with the priority that it has where it is first found.
 class Gatherer {
   public:
-    Gatherer(const UnitTypeCountList& types, uint32_t owners)
-        : m_priorities(types),
-          m_own(owners == OwnUnits),
-          m_owners(m_own && LocalPlayer >= 0 ? 1u << LocalPlayer : owners) {}
+    Gatherer(const UnitTypeCountList& types, PlayerSet owners)
+        : m_priorities(types), m_own(owners == OwnUnits), m_owners(m_own ? PlayerSet(LocalPlayer) : owners) {}
 
     void AddAreas(const std::vector<PlayerAIGroupArea>& areas) {
         if (areas.empty()) AddRegion(AnyRegion);
@@ -66,7 +62,7 @@ class Gatherer {
         if (!CurrentMap || m_priorities.Of(*CityUnitType) == TypePriorities::NotListed) return;
         for (const auto& city : CurrentMap->Cities) {
             Unit* unit = city->CityUnit[world.isHead];
-            if (unit && !city->IsInUnownedRegion() && HasBit(m_owners, city->Owner) && isInside(*unit)) Add(*unit);
+            if (unit && !city->IsInUnownedRegion() && m_owners.Has(city->Owner) && isInside(*unit)) Add(*unit);
         }
     }
 
@@ -76,7 +72,7 @@ class Gatherer {
         const Region* region = GetRegionByIndex(index);
         if (!region) return wanted == RemainingTerritory;
         return IsPlayerTerritory(wanted) ? region->Owner == wanted - FirstPlayerTerritory
-                                         : !HasBit(m_owners, region->Owner);
+                                         : !m_owners.Has(region->Owner);
     }
 
     void AddRegion(int region) {
@@ -95,7 +91,7 @@ class Gatherer {
 
     TypePriorities m_priorities;
     bool m_own;
-    uint32_t m_owners;
+    PlayerSet m_owners;
     UnitWalk m_listed;
 };
 
@@ -121,7 +117,7 @@ int TypePriorities::Of(UnitType& type) const {
     return priority < 0 ? NotListed : int(priority);
 }
 
-GatheredUnits Gather(const PlayerAIGroupCollection& collection, uint32_t owners) {
+GatheredUnits Gather(const PlayerAIGroupCollection& collection, PlayerSet owners) {
     Gatherer gatherer(collection.AllowedTypes, owners);
     gatherer.AddAreas(collection.Areas);
     gatherer.AddNamed(collection.Units);
@@ -134,7 +130,7 @@ GatheredUnits GatherOwnWithTypes(const PlayerAIGroupCollection& collection, cons
     return std::move(gatherer.units);
 }
 
-GatheredUnits GatherPickList(const UnitTypeCountList& types, const GatheredUnits& leaveOut, uint32_t owners,
+GatheredUnits GatherPickList(const UnitTypeCountList& types, const GatheredUnits& leaveOut, PlayerSet owners,
                              bool withProducers) {
     Gatherer gatherer(withProducers ? WithProducers(types) : types, owners);
     gatherer.LeaveOut(leaveOut);
@@ -149,8 +145,8 @@ void MergeUnitLists(GatheredUnits& list, const GatheredUnits& other) {
         if (listed.Visit(*entry.unit)) list.insert(list.begin(), entry);
 }
 
-bool IsOwnedByOneOf(const Unit& unit, uint32_t players) {
-    return HasBit(players, unit.City ? unit.City->Owner : unit.Owner);
+bool IsOwnedByOneOf(const Unit& unit, PlayerSet players) {
+    return players.Has(unit.City ? unit.City->Owner : unit.Owner);
 }
 
 bool IsSeenNow(const Unit& unit) { return unit.City || LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis != 0; }

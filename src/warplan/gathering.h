@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
+#include "core/memory/player_set.h"
 #include "rules/visit_stamps.h"
 #include "warplan/group_collection.h"
 
@@ -14,14 +14,14 @@ struct GatheredUnit {
 };
 using GatheredUnits = std::vector<GatheredUnit>;
 
-// In place of a mask of players, of whose units only those count that the local player knows of.
-constexpr uint32_t OwnUnits = 0;
+// In place of other players, of whose units only those count that the local player knows of.
+constexpr PlayerSet OwnUnits;
 
-GatheredUnits Gather(const PlayerAIGroupCollection& collection, uint32_t owners);
+GatheredUnits Gather(const PlayerAIGroupCollection& collection, PlayerSet owners);
 // The local player's units of other types in the collection's areas.
 GatheredUnits GatherOwnWithTypes(const PlayerAIGroupCollection& collection, const UnitTypeCountList& types);
 // What else there is of the types, anywhere. `withProducers`: also the units that build them.
-GatheredUnits GatherPickList(const UnitTypeCountList& types, const GatheredUnits& leaveOut, uint32_t owners,
+GatheredUnits GatherPickList(const UnitTypeCountList& types, const GatheredUnits& leaveOut, PlayerSet owners,
                              bool withProducers);
 void MergeUnitLists(GatheredUnits& list, const GatheredUnits& other);
 
@@ -38,7 +38,7 @@ class TypePriorities {
     HeldVisitStamps m_stamps;
 };
 
-bool IsOwnedByOneOf(const Unit& unit, uint32_t players);
+bool IsOwnedByOneOf(const Unit& unit, PlayerSet players);
 // What the local player knows.
 bool IsSeenNow(const Unit& unit);
 bool IsPlaceKnown(const Unit& unit);

@@ -25,11 +25,11 @@ constexpr char ReconnectFile[] = "reconnect.ai";
 
 // Before there were sub-plans, a plan held the settings of its only one. These stand before the sub-plans.
 bool ReadOldPlayers(PlayerAISubPlan& old, Parser& reader) {
-    old.EnemyBitscale = 0;
+    old.EnemyBitscale = {};
     while (reader.MatchKeyword("Attack")) {
         const int player = GetPlayerIndexById(reader.ReadString(), false);
         if (player < 0 || player >= PlayerCount) return false;
-        old.EnemyBitscale |= 1u << player;
+        old.EnemyBitscale.Add(player);
     }
     old.ExcludeAllies = !reader.MatchKeyword("AttackAllies");
     old.IncludeEnemies = reader.MatchKeyword("IncludeEnemies");

@@ -70,7 +70,7 @@ void FinishPlansAtGameEnd() {
 void StopPlansAgainstPlayer(int player) {
     // Whoever was an enemy until now: the relation has changed already.
     auto aimsAtPlayer = [&](const auto& subPlan) {
-        return subPlan->IncludeEnemies || subPlan->EnemyBitscale >> player & 1;
+        return subPlan->IncludeEnemies || subPlan->EnemyBitscale.Has(player);
     };
     for (StrategicPlan* plan : ThePlans.List())
         if (std::ranges::any_of(plan->SubPlans, aimsAtPlayer)) plan->StopAll(true);

@@ -30,7 +30,8 @@ constexpr std::pair<const char*, bool SubPlanSettings::*> Flags[] = {
     {"SuicideAttack", &SubPlanSettings::SuicideAttack},
 };
 
-uint32_t LocalPlayerBit() { return LocalPlayer >= 0 ? 1u << LocalPlayer : 0; }
+// A number with all bits, as the files have it.
+PlayerSet AllOthers() { return PlayerSet::FromBits(~0u) - PlayerSet(LocalPlayer); }
 
 Parser& Behind(Parser& reader, const char* keyword) {
     reader.ExpectKeyword(keyword);
@@ -41,15 +42,15 @@ Parser& Behind(Parser& reader, const char* keyword) {
 
 bool CanOccupy(const UnitType& type) { return type.OccupationRadius > LeastOccupationRadius; }
 
-SubPlanSettings::SubPlanSettings() : EnemyBitscale(~LocalPlayerBit()) {}
+SubPlanSettings::SubPlanSettings() : EnemyBitscale(AllOthers()) {}
 
-uint32_t SubPlanSettings::GetTargetPlayerMask() const {
-    if (LocalPlayer < 0) return 0;
-    uint32_t players = EnemyBitscale;
+PlayerSet SubPlanSettings::GetTargetPlayerMask() const {
+    if (LocalPlayer < 0) return {};
+    PlayerSet players = EnemyBitscale;
     if (IncludeEnemies) players |= GetEnemyMask(LocalPlayer);
-    players &= ~GetCeaseFireMask(GetCurrentWorld()->players[LocalPlayer]);
-    if (PlanType != HomeOccupationPlan) players &= ~LocalPlayerBit();
-    if (ExcludeAllies) players &= ~(GetAllyMask(LocalPlayer) | LocalPlayerBit());
+    players -= GetCeaseFirePlayers(LocalPlayer);
+    if (PlanType != HomeOccupationPlan) players.Remove(LocalPlayer);
+    if (ExcludeAllies) players -= GetSideMask(LocalPlayer);
     return players & GetActivePlayerMask();
 }
 
@@ -72,7 +73,7 @@ void SubPlanSettings::ApplyPlanType(bool resetPlayers) {
     }
     if (!resetPlayers) return;
     ExcludeAllies = PlanType != HomeOccupationPlan;
-    EnemyBitscale = ExcludeAllies ? ~LocalPlayerBit() : LocalPlayerBit();
+    EnemyBitscale = ExcludeAllies ? AllOthers() : PlayerSet(LocalPlayer);
 }
 
 bool SubPlanSettings::IsComplex() const {
@@ -89,7 +90,7 @@ GatheredUnits SubPlanSettings::GatherAttackerPreview() const {
 GatheredUnits SubPlanSettings::GatherTargetPreview() const {
     if (PlanType == HomeOccupationPlan) return Gather(Targets, OwnUnits);
     if (PlanType == OccupationPlan && Targets.Areas.empty() && Targets.Units.empty()) return {};
-    const uint32_t enemies = GetTargetPlayerMask();
+    const PlayerSet enemies = GetTargetPlayerMask();
     return enemies ? Gather(Targets, enemies) : GatheredUnits();
 }
 
@@ -109,7 +110,7 @@ void PlayerAISubPlan::Read(Parser& reader) {
     for (int64_t left = Behind(reader, "RegionsToDefendFrom").ReadInt(); left > 0 && reader.ExpectKeyword("Region");
          left--)
         RegionsToDefendFrom.push_back(int16_t(reader.ReadInt()));
-    EnemyBitscale = uint32_t(Behind(reader, "EnemyBitscale").ReadInt());
+    EnemyBitscale.bits = uint32_t(Behind(reader, "EnemyBitscale").ReadInt());
     ExcludeAllies = Behind(reader, "ExcludeAllies").ReadBoolValue();
     IncludeEnemies = Behind(reader, "IncludeEnemies").ReadBoolValue();
     const bool forceNuclear = reader.MatchKeyword("ForceNuclear");  // of older files
@@ -141,8 +142,8 @@ void PlayerAISubPlan::Write(FileStruct& file, bool withUnits) const {
     WritePlayerAIGroupCollection(Targets, file, true);
     file.Printf("  RegionsToDefendFrom %d\n", int(RegionsToDefendFrom.size()));
     for (int16_t region : RegionsToDefendFrom) file.Printf("  Region %d\n", region);
-    file.Printf("  EnemyBitscale %d\n  ExcludeAllies %d\n  IncludeEnemies %d\n", int32_t(EnemyBitscale), ExcludeAllies,
-                IncludeEnemies);
+    file.Printf("  EnemyBitscale %d\n  ExcludeAllies %d\n  IncludeEnemies %d\n", int32_t(EnemyBitscale.bits),
+                ExcludeAllies, IncludeEnemies);
     for (const auto& [keyword, flag] : Flags)
         if (this->*flag) file.Printf("  %s\n", keyword);
     if (MaxPlanRange != UnlimitedPlanRange) file.Printf("  MaxPlanRange %f\n", MaxPlanRange);

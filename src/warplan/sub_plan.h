@@ -41,7 +41,7 @@ struct SubPlanSettings {
     PlayerAIGroupCollection Attackers;
     PlayerAIGroupCollection Targets;
     std::vector<int16_t> RegionsToDefendFrom;  // only kept
-    uint32_t EnemyBitscale;
+    PlayerSet EnemyBitscale;
     bool ExcludeAllies = true;
     bool IncludeEnemies = false;  // whoever is at war with the local player
     bool AllowNuclear = true;
@@ -55,7 +55,7 @@ struct SubPlanSettings {
     bool SuicideAttack = false;  // aircraft keep no fuel for the way back
     float MaxPlanRange = UnlimitedPlanRange;
 
-    uint32_t GetTargetPlayerMask() const;
+    PlayerSet GetTargetPlayerMask() const;
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
     void ApplyPlanType(bool resetPlayers);  // after a change of the type
     bool IsComplex() const;                 // more than the simple form can show

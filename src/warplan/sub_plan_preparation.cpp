@@ -54,7 +54,7 @@ bool IsAlliedBlocked(const Unit& unit) {
 }
 
 void GatherTargets(PlayerAISubPlan& subPlan) {
-    const uint32_t enemies = subPlan.GetTargetPlayerMask();
+    const PlayerSet enemies = subPlan.GetTargetPlayerMask();
     const bool strikes = subPlan.PlanType == StrikePlan;
     auto isGone = [&](const Unit* unit) { return !IsOperational(*unit) || !IsOwnedByOneOf(*unit, enemies); };
     auto isSpared = [&](const Unit* unit) { return strikes && IsAlliedBlocked(*unit); };

@@ -44,7 +44,7 @@ void Reload(Unit& unit) {
 }
 
 bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
-    const uint32_t friends = GetAllyMask(LocalPlayer) | 1u << LocalPlayer;
+    const PlayerSet friends = GetSideMask(LocalPlayer);
     auto isTaken = [&](const Unit* unit) {
         return GetOccupierMask(*unit, false) & friends || IsOwnedByOneOf(*unit, friends);
     };

@@ -12,12 +12,12 @@ bool SharesBases(int player) {
     return CurrentMap->AllowBuildingOnAlliedTerritory && AllianceHasPolicy(player, PolicyBuildOnTerritory);
 }
 
-uint32_t GetBaseOwners(int player) { return SharesBases(player) ? GetSideMask(player) : 1u << player; }
+PlayerSet GetBaseOwners(int player) { return SharesBases(player) ? GetSideMask(player) : PlayerSet(player); }
 
 bool CanPlayerEnterTerritoryAt(int player, float x, float y) {
     if (!CurrentMap) return true;
     int owner = GetTerritoryOwnerAt(x, y);
-    return owner == player || owner >= PlayerCount || (player >= 0 && GetBaseOwners(player) >> owner & 1);
+    return owner == player || owner >= PlayerCount || (player >= 0 && GetBaseOwners(player).Has(owner));
 }
 
 static int GetTerrainClassAt(float mapX, float mapY, int layer) {
@@ -49,7 +49,7 @@ static bool MayStandOnLandOf(int player, int owner) {
     const PlayerWorldState& state = world->players[player];
     int relation = state.Relations[owner];
     if (relation >= RelationPartnership) return true;
-    return relation <= RelationWar && !(GetCeaseFireMask(state) >> owner & 1);
+    return relation <= RelationWar && !GetCeaseFireMask(state).Has(owner);
 }
 
 bool CanBePlacedAt(int player, float mapX, float mapY, const UnitType& type, int extraOwner) {

@@ -122,7 +122,7 @@ class CityListReader {
             int64_t tick = reader.ReadInt();
             forUnits([&](Unit& unit) {
                 unit.OccupiedSince = tick;
-                unit.OccupiedBy = 0;
+                unit.OccupiedBy = {};
             });
         }
         city.Captured[0] = city.Captured[1] = reader.MatchKeyword("captured");
@@ -191,7 +191,7 @@ CityList ReadCityList(Parser& reader, bool withUnits, const std::vector<std::str
     return CityListReader(reader, withUnits, modelFolders).Read();
 }
 
-void MapStruct::ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalise, bool setupRead, bool newGame) {
+void MapStruct::ReadCities(Parser& reader, PlayerSet allowedPlayers, bool equalise, bool setupRead, bool newGame) {
     MaxPerPlayer = reader.MatchKeyword("MaxPerPlayer") ? static_cast<int>(reader.ReadInt()) : INT_MAX;
     Cities.clear();
     for (auto& bucket : UnitBuckets) bucket.clear();

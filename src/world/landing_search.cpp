@@ -184,7 +184,7 @@ int MapStruct::FindNearestLandingPairForUnit(const Unit& unit, bool byLandPoint,
     return choice.Take(out);
 }
 
-int MapStruct::FindBoardingPair(const Unit& unit, const GlobePoint& destination, uint32_t ownerMask,
+int MapStruct::FindBoardingPair(const Unit& unit, const GlobePoint& destination, PlayerSet owners,
                                 const LandingPair*& out) const {
     GreatCircleArc arc(destination.vector, unit.Position.vector);
     int landArea = AreaAt(*this, destination, LandLayer);
@@ -201,7 +201,7 @@ int MapStruct::FindBoardingPair(const Unit& unit, const GlobePoint& destination,
     WalkCells(arc, true, [&](GridCell cell) {
         VisitCell(*this, cell, [&](const LandingPair& pair, int id) {
             if (pair.water.area != shore.pair->water.area || pair.land.area != unitArea) return;
-            if (!(ownerMask >> (OwnerAt(*this, pair.water.x, pair.water.y) & 31) & 1)) return;
+            if (!owners.Has(OwnerAt(*this, pair.water.x, pair.water.y))) return;
             boarding.Offer(pair, id, DistanceKmToPoint(unit, pair.land.vector));
         });
         return !boarding.pair;

@@ -147,7 +147,7 @@ void MapStruct::AddToUnitBucket(Unit* unit, float x, float y) {
     UnitBuckets[column * BucketRows + BucketRow(y)].push_back(unit);
 }
 
-std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km, uint32_t playerMask) const {
+std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km, PlayerSet players) const {
     std::vector<Unit*> units;
     if (!(km >= 0)) return units;
     float radius = std::min(km / 20480, 1.0f) * Pi, latitude = (point.mapY - 0.5f) * Pi;
@@ -161,8 +161,7 @@ std::vector<Unit*> MapStruct::CollectUnitsNear(const GlobePoint& point, float km
         for (int row = top; row <= bottom; row++)
             for (Unit* listed : UnitBuckets[(column + 2 * BucketColumns) % BucketColumns * BucketRows + row]) {
                 Unit* unit = InHeadWorld() && listed->City ? listed->City->CityUnit[1] : listed;
-                if (unit && unit->Owner >= 0 && playerMask >> unit->Owner & 1 &&
-                    GetGlobeDistanceInRangeUnits(point, unit->Position) < km)
+                if (unit && players.Has(unit->Owner) && GetGlobeDistanceInRangeUnits(point, unit->Position) < km)
                     units.push_back(unit);
             }
     return units;
@@ -186,30 +185,28 @@ static void AddOnce(std::vector<Region*>& regions, Region* region) {
     if (std::ranges::find(regions, region) == regions.end()) regions.push_back(region);
 }
 
-uint32_t MapStruct::GetRegionOwnerMaskAt(float x, float y) const {
+PlayerSet MapStruct::GetRegionOwnerMaskAt(float x, float y) const {
+    PlayerSet owners;
     RasterReader raster = RegionShareRaster.Read();
-    if (!raster) return 0;
-    uint32_t mask = 0;
-    for (uint32_t shares = raster->SampleAt(x, y); shares & 0xFF; shares >>= 8) {
-        int owner = RegionOwnerTable[(shares & 0xFF) - 1];
-        if (owner < NoOwner) mask |= 1u << owner;
-    }
-    return mask;
+    if (!raster) return owners;
+    for (uint32_t shares = raster->SampleAt(x, y); shares & 0xFF; shares >>= 8)
+        owners.Add(RegionOwnerTable[(shares & 0xFF) - 1]);
+    return owners;
 }
 
-void MapStruct::CollectFrontRegions(uint32_t maskA, uint32_t maskB, std::vector<Region*>& out) const {
+void MapStruct::CollectFrontRegions(PlayerSet some, PlayerSet others, std::vector<Region*>& out) const {
     for (size_t i = 0; i < Regions.size(); i++)
         for (size_t j = i + 1; j < Regions.size(); j++) {
             int a = Regions[i]->Index, b = Regions[j]->Index;
             int ownerA = RegionOwnerTable[a], ownerB = RegionOwnerTable[b];
             if (!RegionAdjacency[a][b] || ownerA >= PlayerCount || ownerB >= PlayerCount) continue;
-            if (maskA >> ownerA & 1 && maskB >> ownerB & 1) AddOnce(out, Regions[i].get());
-            if (maskB >> ownerA & 1 && maskA >> ownerB & 1) AddOnce(out, Regions[j].get());
+            if (some.Has(ownerA) && others.Has(ownerB)) AddOnce(out, Regions[i].get());
+            if (others.Has(ownerA) && some.Has(ownerB)) AddOnce(out, Regions[j].get());
         }
 }
 
 void MapStruct::CollectFrontRegionsOfPlayers(int playerA, int playerB, std::vector<Region*>& out) const {
-    CollectFrontRegions(1u << playerA, 1u << playerB, out);
+    CollectFrontRegions(PlayerSet(playerA), PlayerSet(playerB), out);
 }
 
 void MapStruct::CollectIsolatedRegions(int player, std::vector<Region*>& out) const {
@@ -220,9 +217,9 @@ void MapStruct::CollectIsolatedRegions(int player, std::vector<Region*>& out) co
     }
 }
 
-void MapStruct::CollectRegionsWithFlag(int player, int bit, std::vector<Region*>& out) const {
+void MapStruct::CollectRegionsWithFlag(int player, int other, std::vector<Region*>& out) const {
     for (const auto& region : Regions)
-        if (region->Owner == player && region->OccupationBitscale >> bit & 1) AddOnce(out, region.get());
+        if (region->Owner == player && region->HasUnitsOf(other)) AddOnce(out, region.get());
 }
 
 int MapStruct::GetPlayerBorderKind() const {

@@ -47,7 +47,7 @@ void Region::Copy(const Region& source, bool keepBorders) {
     AutoOwner = -1;
     AutoOwnerUiTick = AutoOwnerTick = -1;
     ProductionShare = GdpShare = 0;
-    SharedLandOwnerMask = 0;
+    SharedLandOwnerMask = {};
     TraversalStamps = {};
 }
 
@@ -96,17 +96,16 @@ float Region::CountCityPresence(int (&cities)[10], float (&population)[10], floa
     for (const City* city : Cities) {
         if (!city->CityUnit[half]) continue;
         float people = city->Population[half] + 1.0f;
-        uint32_t present = 0;
+        PlayerSet present;
         for (const UnitRefNode& besieger : city->CityUnit[half]->PotentialBlockers) {
             int owner = besieger.unit ? besieger.unit->Owner : -1;
             // Those who defend it are in the list too.
             if (owner < 0 || owner >= MaxPlayers || owner == city->Owner || IsAlliedWith(city->Owner, owner)) continue;
             population[owner] += people;
-            present |= 1u << owner;
+            present.Add(owner);
             total += people;
         }
-        for (int player = 0; player < PlayerCount; player++) {
-            if (!(present >> player & 1)) continue;
+        for (int player : present) {
             cities[player]++;
             int alliance = GetAllianceIndex(player);
             if (alliance >= 0 && alliance < 10) alliancePopulation[alliance] += people;
@@ -249,7 +248,7 @@ void BuildRegionClusters(RegionClusterCache& cache, int player) {
     if (!CurrentMap || !world || cache.tick == world->tick) return;
     RegionList& regions = CurrentMap->Regions;
     cache.tick = world->tick;
-    int32_t mask = player == -1 ? 0 : 1 << player | GetAllyMask(player) | GetEnemyMask(player);
+    const PlayerSet mask = player == -1 ? PlayerSet() : GetSideMask(player) | GetEnemyMask(player);
     int unassigned = static_cast<int>(regions.size());
     for (auto& region : regions) cache.cluster[region->Index] = region->IsOwned() ? region->Index : unassigned;
 
@@ -259,8 +258,8 @@ void BuildRegionClusters(RegionClusterCache& cache, int player) {
                 FloodRegionCluster(*region, cache, resetUnowned);
     };
     cache.mask = mask;
-    if (mask != 0) floodOwn([&](const Region& region) { return region.IsOwned() && mask >> region.Owner & 1; }, false);
-    cache.mask = 0;
+    if (mask) floodOwn([&](const Region& region) { return mask.Has(region.Owner); }, false);
+    cache.mask = {};
     floodOwn([](const Region&) { return true; }, player == -1);
     for (auto& region : regions) {
         if (cache.cluster[region->Index] != unassigned) continue;
@@ -272,17 +271,17 @@ void BuildRegionClusters(RegionClusterCache& cache, int player) {
 
 void FloodRegionCluster(Region& start, RegionClusterCache& cache, bool resetUnowned) {
     int cluster = cache.cluster[start.Index];
-    uint32_t passable = cache.mask;
-    if (start.IsOwned() && !(passable >> start.Owner & 1)) {
-        passable |= 1u << start.Owner;
-        if (cache.mask == 0) passable |= GetAllyMask(start.Owner);
+    PlayerSet passable = cache.mask;
+    if (start.IsOwned() && !passable.Has(start.Owner)) {
+        passable.Add(start.Owner);
+        if (!cache.mask) passable |= GetAllyMask(start.Owner);
     }
     std::vector<Region*> reached{&start};
     for (size_t i = 0; i < reached.size(); i++)
         for (const RegionLink& link : reached[i]->Links) {
             Region& next = *link.Region;
             if (cluster >= cache.cluster[next.Index]) continue;
-            if (next.IsOwned() && !(passable >> next.Owner & 1)) continue;
+            if (next.IsOwned() && !passable.Has(next.Owner)) continue;
             cache.cluster[next.Index] = cluster;
             reached.push_back(&next);
         }

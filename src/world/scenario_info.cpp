@@ -148,7 +148,7 @@ std::unique_ptr<ScenarioInfo> ScenarioInfo::Read(Parser& parser, const char* ret
             if (::Technology* technology = FindTechnologyByName(parser.ReadString(), true))
                 info->StartingTechs.push_back({technology, technology->points});
     if (parser.MatchKeyword("DrawPopulationBitscale"))
-        info->DrawPopulationBitscale = static_cast<int32_t>(parser.ReadInt());
+        info->DrawPopulationBitscale.bits = static_cast<uint32_t>(parser.ReadInt());
     return info;
 }
 
@@ -192,7 +192,7 @@ void ScenarioInfo::Write(FileStruct& file) const {
             file.Printf("  tech \"%s\"\n", EscapeQuotedText(tech.Technology->name).c_str());
         file.Printf("\n");
     }
-    if (DrawPopulationBitscale != 0) file.Printf("DrawPopulationBitscale %d\n\n", DrawPopulationBitscale);
+    if (DrawPopulationBitscale) file.Printf("DrawPopulationBitscale %d\n\n", DrawPopulationBitscale.bits);
 }
 
 MissionList& ScenarioInfo::Primary() { return InHeadWorld() ? HeadPrimaryMissions : PrimaryMissions; }

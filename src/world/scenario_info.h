@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "core/memory/player_set.h"
+
 class BitExchange;
 class FileStruct;
 class Parser;
@@ -75,7 +77,7 @@ struct ScenarioInfo {
     std::array<ScenarioSlide, ScenarioOutcomeCount> Outcomes;
     bool Shown = false;     // the briefing was dismissed
     bool Finished = false;  // the end of the game was reported
-    int32_t DrawPopulationBitscale = 0;
+    PlayerSet DrawPopulationBitscale;
     float RemainingPoints = 0;
     bool HasStartingTechs = false;
     struct StartingTech {

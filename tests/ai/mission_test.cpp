@@ -15,7 +15,7 @@ class Missions : public StagedForces {
     static Region& RegionOf(const char* city) { return *GetRegionByIndex(Town(city).RegionIndex); }
 
     // One planning cycle up to the force allocation.
-    static void Survey(AIMissionSet& set, int player, uint32_t enemies) {
+    static void Survey(AIMissionSet& set, int player, PlayerSet enemies) {
         LetPass(600);  // until the regions know who has entered them
         set.TargetMask = set.HostileMask = enemies;
         BuildUnitTrees(Strategy(player));
@@ -107,7 +107,7 @@ TEST_F(Missions, FollowFromBordersAndIntrudersAndTheFightsComeFirst) {
     Unit& intruder = Put(Adria, "Tank", At("Marseille"));
     for (int i = 0; i < 8; i++) Put(Adria, "Tank", At("Milan"));
     AIMissionSet set;
-    Survey(set, Gallia, 1 << Adria);
+    Survey(set, Gallia, PlayerSet(Adria));
 
     const AIRegionMission *france = Find(set, "Paris"), *iberia = Find(set, "Madrid"), *italy = Find(set, "Rome");
     ASSERT_TRUE(france && iberia && italy);
@@ -141,7 +141,7 @@ TEST_F(Missions, SilosGiveAnEdgeAndWhoHasNoneHoldsItsWarheadsBack) {
     GoToWar(Gallia, Adria);
     for (const char* city : {"Madrid", "Barcelona", "Toulouse", "Paris"})
         Form(Gallia, "Silo", {"MissileSilo"}, At(city));
-    auto has = [](int player, int other) { return Strategy(player).GetMissionSet().NuclearEdgeMask >> other & 1; };
+    auto has = [](int player, int other) { return Strategy(player).GetMissionSet().NuclearEdgeMask.Has(other); };
     auto isReady = [](int player) { return NuclearNeedsMet(Strategy(player).GetMissionSet(), Strategy(player)); };
     EXPECT_TRUE(RunUntil([&] { return has(Gallia, Adria) && !isReady(Adria); }, 10000));
     EXPECT_TRUE(isReady(Gallia));
@@ -152,7 +152,7 @@ TEST_F(Missions, NobodyInvadesThoseWhoseSilosHeCannotAnswer) {
     for (const char* city : {"Madrid", "Barcelona", "Toulouse", "Paris"})
         Form(Gallia, "Silo", {"MissileSilo"}, At(city));
     for (const char* city : {"Madrid", "Algiers"}) SetForcedInvasionRegion(Adria, RegionOf(city).Index, false);
-    auto invades = [](int other) { return Strategy(Adria).GetMissionSet().HostileMask >> other & 1; };
+    auto invades = [](int other) { return Strategy(Adria).GetMissionSet().HostileMask.Has(other); };
     EXPECT_TRUE(RunUntil([&] { return invades(NileLeague) && !invades(Gallia); }, 10000));
 }
 
@@ -160,7 +160,7 @@ TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
     StopThinking();
     Strategy(Gallia).ForcedDefenceRegion = {RegionOf("Rome").Index};
     AIMissionSet set;
-    Survey(set, Gallia, 1 << Adria);
+    Survey(set, Gallia, PlayerSet(Adria));
     EXPECT_EQ(std::ranges::count(ListMissions(set), &RegionOf("Rome"), &AIRegionMission::Region), 1);
     EXPECT_EQ(Find(set, "Rome")->Kind, GuardMission);
 }
@@ -171,7 +171,7 @@ TEST_F(Missions, AGroupThatGuardsACityIsNotCalledToTheNext) {
     AIPlan& guard = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Paris"));
     for (const char* city : {"Bordeaux", "Toulouse", "Marseille", "Lyon"}) Put(Adria, "Infantry", At(city));
     AIMissionSet set;
-    Survey(set, Gallia, 1 << Adria);
+    Survey(set, Gallia, PlayerSet(Adria));
     EXPECT_EQ(Find(set, "Paris")->Kind, DefendMission);
     EXPECT_EQ(guard.MissionDestination.City, &Town("Paris"));
 }
@@ -182,7 +182,7 @@ TEST_F(Missions, AGroupThatIsCalledAwayGetsThereBeforePlansAreMadeAnew) {
     AIPlan& group = Form(Gallia, "TankGroup", {"Tank"}, At("Madrid"));
     Put(Adria, "Infantry", At("Toulouse"));
     AIMissionSet set;
-    Survey(set, Gallia, 1 << Adria);
+    Survey(set, Gallia, PlayerSet(Adria));
     Strategy(Gallia).replanRequested = false;
     UnitTypeCountList noReserve;
     std::vector<Unit*> freeUnits;

@@ -189,13 +189,13 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
     Unit& far = Put(Adria, "Infantry", At("Barcelona"));
     Unit& unwanted = Put(Adria, "MissileSilo", At("Valencia"));
     for (Unit* enemy : {&near, &far, &unwanted}) enemy->Visibility[Gallia].pos = enemy->Position;
-    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = 0;
+    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = {};
     const AttackChoice choice = ScoreTarget(plan, near);
     ASSERT_TRUE(choice.attacker);
     EXPECT_GT(choice.score, ScoreTarget(plan, far).score);
     EXPECT_GT(ScoreTarget(plan, far).score, 0);  // it can march there
     EXPECT_EQ(ScoreTarget(plan, unwanted).score, 0);
-    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = 1 << Adria;
+    PlayerTable[Gallia].PreferredEnemyBitscale = PlayerTable[Gallia].AttackersBitscale = PlayerSet(Adria);
     EXPECT_FLOAT_EQ(ScoreTarget(plan, near).score, choice.score * 4.5f);
 
     auto destroyed = [&] {
@@ -203,7 +203,7 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
             {.target = &near, .attacker = plan.Leader, .score = 1, .flags = ConventionalAttackKind}};
         return !IsAlive(near);
     };
-    EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = 1 << Adria}));
+    EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = PlayerSet(Adria)}));
 }
 
 TEST_F(Plans, ACityIsWorthAsMuchAsThePeopleWhoStillLiveThere) {

@@ -121,7 +121,8 @@ TEST_F(Strategy, EachAttackerGetsOneTargetAndATakenTargetLosesItsAppeal) {
 TEST_F(Strategy, AircraftLearnToKeepAwayFromWhatShootsThemDown) {
     Unit &plane = Put("AttackPlane", 0, -300), &sam = Put("MobileSam", 1), &victim = Put("AttackPlane", 0, 25);
     auto defencesTo = [&](const Unit& target) {
-        return CountDefencesOnPath(own, plane, *plane.Type, target, ConventionalAttackKind, 1 << 1, nullptr, nullptr);
+        return CountDefencesOnPath(own, plane, *plane.Type, target, ConventionalAttackKind, PlayerSet(1), nullptr,
+                                   nullptr);
     };
     Unit &behind = Put("Tank", 1, 200), &before = Put("Tank", 1, -200);
     for (int kill = 0; kill < 5; kill++) RecordDefenceKill(0, sam, victim);
@@ -151,17 +152,17 @@ TEST_F(Strategy, ALimitedAttackEndsAndBlockedPlayersAreNeverAttacked) {
         ChooseAttackMasks(own);
         return own.job.attackers;
     };
-    SetLimitedAttack(0, 0b0110);
-    ChangeBlockedAttack(0, 0b0100, true);
-    EXPECT_EQ(attackers(), 0b0010u);
+    SetLimitedAttack(0, PlayerSet(1) | PlayerSet(2));
+    ChangeBlockedAttack(0, PlayerSet(2), true);
+    EXPECT_EQ(attackers().bits, 0b0010u);
     referenceWorld->tick += 24001;
-    EXPECT_EQ(attackers(), 0u);
-    EXPECT_EQ(own.LimitedAttackBitscale, 0u);
+    EXPECT_EQ(attackers().bits, 0u);
+    EXPECT_FALSE(own.LimitedAttackBitscale);
 
     CurrentMap->GlobalPollution = 0.9f;
-    EXPECT_EQ(attackers(), 0b1010u);
+    EXPECT_EQ(attackers().bits, 0b1010u);
     referenceWorld->peaceTimer = referenceWorld->tick + 1;
-    EXPECT_EQ(attackers(), 0u);
+    EXPECT_EQ(attackers().bits, 0u);
 }
 
 TEST_F(Strategy, InAWarOfConquestTheOthersUniteAgainstWhoeverHasTwiceTheAverage) {
@@ -238,9 +239,9 @@ TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
 TEST_F(Strategy, AllThatItRemembersSurvivesASaveAndPlayGoesOn) {
     AIMatch::RunTo(6000);
     SetForcedDefenceRegion(0, 1, false);
-    ChangeBlockedInvasion(0, 0b1000, true);
+    ChangeBlockedInvasion(0, PlayerSet(3), true);
     own.AttackInfo[2] = {true, 5, 24005, 1.5f, 2.5f};
-    own.WartimeEconomy = {true, 7, 0b10, 3, 1, 9};
+    own.WartimeEconomy = {true, 7, PlayerSet(1), 3, 1, 9};
     own.ApprovedForInvasion = {{2, 1, 4}};
     own.activeConditions = {1, 4};
     SetPriorityTarget(own, 4096, 77);
@@ -284,8 +285,8 @@ TEST(AIMatches, EverybodyResearchesBuildsAndDeploysWithoutPauseAndTheSameSeedGiv
 TEST(AIMatches, TheThreadsPlayAndCanBeStoppedAtAnyTime) {
     AIMatch match;
     auto everybodyHasUnits = [] {
-        uint32_t owners = 0;
-        for (const UnitNode& node : referenceWorld->units) owners |= 1 << node.unit->Owner;
+        PlayerSet owners;
+        for (const UnitNode& node : referenceWorld->units) owners.Add(node.unit->Owner);
         return owners == GetActivePlayerMask();
     };
     // As a click does it, while the followers' orders are read.

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 #include "core/memory/pool.h"
 #include "core/text/keyword_table.h"
 #include "core/text/pooled_string.h"
@@ -65,6 +65,19 @@ TEST(ByPlayer, NobodyHasABlankEntryThatKeepsNothing) {
         EXPECT_EQ(record.names[nobody], "");
     }
     EXPECT_EQ(record.before + record.after, "beforeafter");
+}
+
+TEST(PlayerSet, HoldsPlayersAndNeverNobody) {
+    PlayerSet players = PlayerSet(0) | PlayerSet(9);
+    for (int nobody : {-1, MaxPlayers}) {
+        players.Add(nobody);
+        EXPECT_FALSE(PlayerSet::FromBits(~0u).Has(nobody));
+    }
+    EXPECT_EQ(players.bits, 0x201);
+    EXPECT_THAT(std::vector<int>(players.begin(), players.end()), testing::ElementsAre(0, 9));
+    EXPECT_EQ((PlayerSet::Everybody - players).Count(), MaxPlayers - 2);
+    // A number from outside may have bits that stand for no player.
+    for (int player : PlayerSet::FromBits(~0u) - PlayerSet::Everybody) FAIL() << player;
 }
 
 TEST(KeywordTable, FindsWithoutRegardToCase) {

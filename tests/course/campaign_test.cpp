@@ -104,7 +104,7 @@ class Campaign : public PlanningGame {
         region.HighlightColor = {1, 0.5f, 0, 1};
         CurrentMap->UnitFilter = std::make_unique<UnitFilter>();
         UnitFilter& filter = *CurrentMap->UnitFilter;
-        filter.FactionBitscale = ~(1 << LocalPlayer) & 0x3FF;
+        filter.FactionBitscale = PlayerSet::Everybody - PlayerSet(LocalPlayer);
         filter.Allowed.set();
         filter.Allowed.reset(size_t(Type("Helicopter")->PoolIndex));
         filter.UpdateActive();

@@ -131,7 +131,7 @@ TEST_F(Effects, OnlyThoseWhoSawAnExplosionAreShownIt) {
     Pixels before = Picture();
     Explosion& explosion = Detonate("conventional_small", sea);
     EXPECT_EQ(CountChanges(before, Picture(), OnScreen(sea), 8), 0);
-    explosion.visibleTo[0] = true;
+    explosion.visibleTo.Add(0);
     EXPECT_GT(CountChanges(before, Picture(), OnScreen(sea), 8), 100);
 }
 

@@ -565,13 +565,13 @@ TEST_F(HudPlaying, SpiesAreDirectedAndAnAllianceVotes) {
     PlayerTable[1].AI = false;  // or it would vote too
 
     OpenPageOf(0);
-    const int spiedOn = OwnState().SpyingOn, soughtFor = OwnState().SpyingTypeEnabledBitscale;
+    const int spiedOn = int(OwnState().SpyingOn.bits), soughtFor = OwnState().SpyingTypeEnabledBitscale;
     ClickAlong({1000, 150}, {1000, 500}, [&] { return hover.spyTarget == 2; });
     ClickAlong({1570, 150}, {1570, 600}, [&] { return hover.spyOption == 1; });
     ClickAlong({950, 720}, {1800, 720}, [&] { return hover.tab == AllianceTab; });
     ClickAlong({970, 850}, {970, 1400}, [&] { return hover.policy == PolicyScience; });
     game.RunTicks(10);
-    EXPECT_EQ(headWorld->players[0].SpyingOn, spiedOn ^ 1 << 2);
+    EXPECT_EQ(headWorld->players[0].SpyingOn.bits, spiedOn ^ 1 << 2);
     EXPECT_EQ(headWorld->players[0].SpyingTypeEnabledBitscale, soughtFor ^ 1 << 1);
     game.SetSpeed(0);
 

@@ -231,7 +231,8 @@ TEST_F(HudRules, StruckCitiesAreListedByTheirLosses) {
     City &first = *CurrentMap->Cities[0], &second = *CurrentMap->Cities[1];
     first.Population[0] -= 100;
     second.Population[0] -= 200;
-    EXPECT_EQ(SortCityStatistics(~0u, CityOrder::Loss, true), (std::vector<const City*>{&second, &first}));
-    EXPECT_GT(SortCityStatistics(~0u, CityOrder::Name, false).size(), 2u);
-    EXPECT_TRUE(SortCityStatistics(0, CityOrder::Loss, false).empty());
+    EXPECT_EQ(SortCityStatistics(PlayerSet::Everybody, CityOrder::Loss, true),
+              (std::vector<const City*>{&second, &first}));
+    EXPECT_GT(SortCityStatistics(PlayerSet::Everybody, CityOrder::Name, false).size(), 2u);
+    EXPECT_TRUE(SortCityStatistics({}, CityOrder::Loss, false).empty());
 }

@@ -360,7 +360,7 @@ TEST_F(GameSetup, TeamsKeepTheNumberOfTheirLowestMember) {
                  {{0, 1, 1, 3}, 0, 2, {0, 0, 0, 3}, 0, "3v1"},
                  {{0, 0, 2, 3}, 1, 1, {0, 1, 2, 3}, -1, "4"}};
     setup.PredefinedTeams = true;
-    setup.SidesInGame = 0xF;
+    setup.SidesInGame.bits = 0xF;
     for (const auto& move : moves) {
         std::ranges::copy(move.before, setup.SideTeams.begin());
         MoveSideToTeamOf(setup.SideTeams, move.side, move.target);
@@ -382,12 +382,12 @@ TEST_F(GameSetup, SidesLeaveDownToTwoAndTheChosenColourFollowsThePlayer) {
     setup.PredefinedTeams = true;
     setup.SideTeams[2] = 1;
     for (int side : {3, 2, 1}) ToggleSideInGame(screen, side);  // the only opponent stays, and so do the last two
-    EXPECT_EQ(GetActivePlayerMask(), 0b1010u);
+    EXPECT_EQ(GetActivePlayerMask().bits, 0b1010u);
 
     setup.PredefinedTeams = false;
     for (auto& region : setup.Regions) region->Owner = region->Index % 2 * 2;
     SyncSidesWithRegions(screen, true);
-    EXPECT_EQ(GetActivePlayerMask(), 0b0101u);
+    EXPECT_EQ(GetActivePlayerMask().bits, 0b0101u);
 }
 
 TEST_F(GameSetup, AMapWithADamagedRasterIsRefusedWithAMessage) {

@@ -50,7 +50,9 @@ class Island : public testing::Test {
     std::string Travel(uint32_t players) {
         Route route;
         GlobePoint from = At(1, 2.5f), to = At(8, 2.5f);
-        if (!SearchRestricted(route, *map.CPGraphSlots[LandLayer], *land.raster, from, to, players)) return "none";
+        if (!SearchRestricted(route, *map.CPGraphSlots[LandLayer], *land.raster, from, to,
+                              PlayerSet::FromBits(players)))
+            return "none";
         if (route.steps.size() == 1) return "through";
         return GlobePoint(route.steps.front().arc.end).mapY > from.mapY ? "below" : "above";
     }

@@ -91,7 +91,7 @@ TEST(Messages, HaveTheirBytes) {
         {Asked(VoteBegins{MakeDeep<DiplomaticVote>(
              DiplomaticVote{.type = 6, .subject = 2, .name = {}, .proposer = 1, .deadline = 9, .forced = true})}),
          "bd T ffffffff 00000006 ff 00000002 01 0000000000000009 80"},
-        {Asked(AILimitedAttack{2, 0x77}), "dc T 02 00000077"},
+        {Asked(AILimitedAttack{2, PlayerSet::FromBits(0x77)}), "dc T 02 00000077"},
         {Asked(AIForcedAttack{1, false, 6, true}), "db T 01 00000003 40"},
         {[] { SendEventNotifyCity(1, 2165, nullptr, 3); }, "a0 T 01 00000875 00000000 00000003"},
         {[] { SendEventFilter(1, 2165, true, false); }, "c3 00000001 00000875 80"},

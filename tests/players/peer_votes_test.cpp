@@ -74,8 +74,8 @@ TEST_F(PeerVotes, NoneHarmsTheHost) {
                 EXPECT_GT(vote->id, 0);
                 vote->Describe();
                 for (int voter = 2; voter < PlayerCount; voter++) DecideComputerVote(*vote, voter);
-                vote->yes = 0xFF;
-                vote->no = 0;
+                vote->yes = SlimPlayerSet::Everybody;
+                vote->no = {};
                 UpdateVotes();
                 passed += vote->closed;
             }

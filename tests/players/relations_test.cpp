@@ -43,7 +43,7 @@ TEST_F(Diplomacy, AlliesOfAlliesAreAlliesAndPartWhenOneLeaves) {
     Relate(0, 1, RelationPartnership);
     Relate(1, 2, RelationPartnership);
     EXPECT_EQ(Relations(3), "-22 2-2 22-");
-    EXPECT_EQ(GetAllianceMemberMask(GetAllianceIndex(0)), 7u);
+    EXPECT_EQ(GetAllianceMemberMask(GetAllianceIndex(0)).bits, 7u);
 
     // Player 2 is as close to both: without a tie it follows the higher number.
     Relate(0, 1, RelationPeace);
@@ -71,23 +71,23 @@ TEST_F(Diplomacy, MutualDefenceDrawsAlliesIntoWar) {
     for (WorldState* world : {&head, &map.world}) world->players[2].CeaseFire[3] = 5000;
     ChangeRelation(3, 0, RelationWar, 0);
     Follow();
-    EXPECT_EQ(GetEnemyMask(3), 3u);  // player 2 has a cease-fire
-    EXPECT_EQ(GetCombinedEnemyMask(2), 8u);
+    EXPECT_EQ(GetEnemyMask(3).bits, 3u);  // player 2 has a cease-fire
+    EXPECT_EQ(GetCombinedEnemyMask(2).bits, 8u);
 
     Surrender(3);
-    EXPECT_TRUE(GetEnemyMask(0) == 0 && !PlayerTable[3].Active && PlayerTable[3].Score == -2000);
+    EXPECT_TRUE(!GetEnemyMask(0) && !PlayerTable[3].Active && PlayerTable[3].Score == -2000);
     EXPECT_TRUE(PlayerTable[0].WarStats[3].war_progress.empty());
 
     // What the fall of its last city had led to comes too late.
     QueueRelationChange(3, 0, RelationWar, 0);
     ApplyQueuedRelationChanges();
     Follow();
-    EXPECT_EQ(GetEnemyMask(0), 0u);
+    EXPECT_EQ(GetEnemyMask(0).bits, 0u);
 
     // Whoever has lost the last partner may look for another one.
     const int alliance = GetAllianceIndex(0);
     Surrender(1);
-    EXPECT_EQ(GetAllianceMemberMask(alliance), 5u);
+    EXPECT_EQ(GetAllianceMemberMask(alliance).bits, 5u);
     Surrender(2);
     EXPECT_TRUE(GetAllianceIndex(0) == -1 && !IsAllianceActive(alliance));
 }
@@ -103,7 +103,7 @@ TEST_F(Diplomacy, WhenAlliancesMergeTheGreaterOneStays) {
     Follow();
     EXPECT_EQ(map.world.alliances[smaller].name, "The  best   of all");
     Relate(4, 1, RelationPartnership);
-    EXPECT_EQ(GetAllianceMemberMask(greater), 31u);
+    EXPECT_EQ(GetAllianceMemberMask(greater).bits, 31u);
     EXPECT_TRUE(map.world.alliances[smaller].Policies == 0 && HasAgreementWith(4, 0, TradeAgreementKind));
     EXPECT_TRUE(HasAgreementWith(3, 4, ResearchAgreementKind) && !HasAgreementWith(3, 0, ResearchAgreementKind));
 
@@ -111,7 +111,7 @@ TEST_F(Diplomacy, WhenAlliancesMergeTheGreaterOneStays) {
     for (WorldState* world : {&head, &map.world}) {
         WorldScope scope(world);
         world->alliances[greater].founder = 3;
-        RegroupAlliancesAfterSplit(3, 28, 0, 3);
+        RegroupAlliancesAfterSplit(PlayerSet::FromBits(0b00011), PlayerSet::FromBits(0b11100), 0, 3);
     }
     EXPECT_TRUE(GetAllianceIndex(3) == greater && GetAllianceIndex(2) == greater);
     EXPECT_EQ(map.world.alliances[GetAllianceIndex(0)].founder, 0);

@@ -269,7 +269,7 @@ TEST(ResearchInAGame, WhatItAddsIsMeasuredAsTheWordItselfIs) {
             GetRepairRangeForUnit(*column.Type, column) / RadiansPerKm,
             GetAttackDelay(*FindUnitTypeByName("MissileSilo", true), 0) / SecondsAsGameTime,
             GetExplosionDamage(gun, tank, nullptr, *gun.Explosions[0]),
-            GetProjectedValueForUnit(gun, SpeedProperty, &tank) / GlobalMissileSpeedModifier,
+            GetProjectedValue(gun, SpeedProperty, &tank) / GlobalMissileSpeedModifier,
             GetProjectedValue(*FindExplosionTypeByName("biological_cloud"), LastingEffectProperty, 0) / 0.005f,
             GetCityOutputs(CurrentMap->Cities, 0)[size_t(city - CurrentMap->Cities.begin())][2][1]};
     };

@@ -96,7 +96,7 @@ TEST(MapData, SpiesFindLessWhereOthersAreOnTheLookout) {
         for (Technology* technology : Technologies.all) SetTechnologyProgress(*technology, Target, technology->points);
         UpdatePlayerStatistics();
         ByPlayer<PlayerWorldState>& players = headWorld->players;
-        players[Spy].SpyingOn = 1 << Target;
+        players[Spy].SpyingOn = PlayerSet(Target);
         players[Spy].SpyingTypeEnabledBitscale = 1 << RevealTechnology;
         players[Target].SpyingTypeEnabledBitscale = uint8_t(stance);
         players[Spy].SpyTech[Target].clear();

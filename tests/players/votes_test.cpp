@@ -44,8 +44,8 @@ TEST_F(Votes, AreDecidedAsSoonAsNothingCanChange) {
         vote.type = entry.type;
         vote.alliance = IsAllianceVote(entry.type) ? GetAllianceIndex(0) : -1;
         vote.deadline = 5000;
-        vote.yes = entry.yes;
-        vote.no = entry.no;
+        vote.yes.bits = entry.yes;
+        vote.no.bits = entry.no;
         EXPECT_EQ(vote.IsDecided(), entry.decided) << entry.yes << " " << entry.no;
         EXPECT_EQ(vote.HasPassed(), entry.passed) << entry.yes << " " << entry.no;
     }
@@ -54,7 +54,7 @@ TEST_F(Votes, AreDecidedAsSoonAsNothingCanChange) {
 TEST_F(Votes, ChangeTheWorldWhenTheyPass) {
     VoteRef vote = Begin(VoteLengthenPeace, -1, 4, 0);
     ASSERT_TRUE(vote);
-    EXPECT_TRUE(vote->id == 12 && vote->yes == 1);
+    EXPECT_TRUE(vote->id == 12 && vote->yes.bits == 1);
     Begin(VoteLengthenPeace, -1, 4, 1);  // on the same matter
     EXPECT_EQ(GetVotes().size(), 1u);
     Finish(vote, 0b110, 0);

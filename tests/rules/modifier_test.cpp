@@ -191,14 +191,14 @@ TEST_F(Modifiers, OpponentsCount) {
     } steps[] = {{2, "A", 200}, {1, "A", 40}, {1, "B", 40}, {0, "B", 200}};
     for (const auto& step : steps) {
         Research(step.player, {step.researches});
-        EXPECT_FLOAT_EQ(GetValueForTypeAgainstType(radar, RangeProperty, &type, 0, &plane, 1),
+        EXPECT_FLOAT_EQ(GetProjectedValue(radar, RangeProperty, &type, 0, &plane, 1),
                         step.player == 2 ? 40 : step.range);
-        EXPECT_FLOAT_EQ(GetProjectedValueForUnitType(radar, RangeProperty, &type, 0), 200);
+        EXPECT_FLOAT_EQ(GetProjectedValue(radar, RangeProperty, &type, 0), 200);
     }
     target.Position.height = 21;
-    EXPECT_FLOAT_EQ(GetValueForTypeAgainstUnit(radar, RangeProperty, &type, 0, &target), -1);
+    EXPECT_FLOAT_EQ(GetProjectedValue(radar, RangeProperty, &type, 0, &target), -1);
     target.Type = &type;
-    EXPECT_FLOAT_EQ(GetValueForTypeAgainstUnit(radar, RangeProperty, &type, 0, &target), -1);
+    EXPECT_FLOAT_EQ(GetProjectedValue(radar, RangeProperty, &type, 0, &target), -1);
 }
 
 TEST_F(Modifiers, OfAWeaponLeaveTheUnitAlone) {

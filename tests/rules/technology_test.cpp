@@ -102,9 +102,9 @@ TEST_F(ResearchState, KnowsWhoHasWhat) {
     EXPECT_TRUE(IsTechnologyResearched(Tech("Both"), 1));
 
     EXPECT_TRUE(IsTechnologyResearched(Tech("S_FACTION_ID_1"), 1));
-    EXPECT_EQ(Tech("Mine").disabledMask, ~2u);
-    EXPECT_EQ(Tech("Shut").disabledMask, ~0u);
-    EXPECT_EQ(Tech("NotBoth").disabledMask, 7u);  // all three can obtain A
+    EXPECT_EQ(PlayerSet(Tech("Mine").disabledMask), PlayerSet::Everybody - PlayerSet(1));
+    EXPECT_EQ(PlayerSet(Tech("Shut").disabledMask), PlayerSet::Everybody);
+    EXPECT_EQ(PlayerSet(Tech("NotBoth").disabledMask).bits, 7u);  // all three can obtain A
 
     BanWithSuccessors(Tech("A"), 0);
     EXPECT_TRUE(IsTechnologyResearched(Tech("A"), 1));

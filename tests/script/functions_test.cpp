@@ -297,14 +297,14 @@ TEST(ScriptActions, RelationsStrategiesAndOffersChange) {
     const Player& adria = PlayerTable[ScriptedGame::Adria];
     EXPECT_TRUE(IsAtWarWith(0, 1));
     EXPECT_TRUE(IsAlliedWith(ScriptedGame::Adria, ScriptedGame::Anatolia));
-    EXPECT_EQ(NationOf(strategy).BlockedAttackBitscale, 0b1100u) << "the block against Gallia alone is lifted";
-    EXPECT_EQ(strategy.ForceGlobalAttackBitscale, 1u);
+    EXPECT_EQ(NationOf(strategy).BlockedAttackBitscale.bits, 0b1100u) << "the block against Gallia alone is lifted";
+    EXPECT_EQ(strategy.ForceGlobalAttackBitscale.bits, 1u);
     EXPECT_THAT(strategy.ForcedDefenceRegion, testing::ElementsAre(FindRegionByName("Balkans")->Index));
     EXPECT_THAT(strategy.ForcedInvasionRegion, testing::ElementsAre(FindRegionByName("France")->Index));
     EXPECT_TRUE(!adria.Suspended && adria.AIDiplomacySuspended && adria.AITransportSuspended);
-    EXPECT_EQ(uint16_t(FindMissileTypeByName("NuclearBomb", true)->DisabledForPlayers[0]), 0b1110)
+    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("NuclearBomb", true)->DisabledForPlayers[0]).bits, 0b1110)
         << "never for humans";
-    EXPECT_EQ(uint16_t(FindMissileTypeByName("Bombs", true)->DisabledForPlayers[0]), 0);
+    EXPECT_EQ(SlimPlayerSet(FindMissileTypeByName("Bombs", true)->DisabledForPlayers[0]).bits, 0);
     EXPECT_EQ(MessagePopupState.text, "Hello 1");
     EXPECT_FALSE(MessagePopupState.okButton);
     game.RunTo(50);

@@ -41,7 +41,7 @@ TEST(MapFile, BringsRegionsPlayersAndCities) {
     EXPECT_EQ(GetTerritoryOwnerAt(0.7f, 0.7f), NoOwner);
     EXPECT_EQ(GetTerritoryOwnerAt(0.5f, 0.3f), NoOwner);  // shared by both
     EXPECT_EQ(GetTerritoryOwnerAt(0.3f, 0.5f), 0);        // shared by two of Red's
-    EXPECT_EQ(map->GetRegionOwnerMaskAt(0.5f, 0.3f), 3u);
+    EXPECT_EQ(map->GetRegionOwnerMaskAt(0.5f, 0.3f).bits, 3u);
 
     EXPECT_THAT(CityNames(*map.map), ElementsAre("Ada", "Bea", "Cay", "Eve"));  // Dot's region is nobody's
     const City& cay = *map->Cities[2];

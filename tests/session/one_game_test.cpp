@@ -117,19 +117,19 @@ TEST_F(OneGame, AnAnswerTakesNothingBackThatWasChosenSince) {
             wanted.push_back(technology);
     for (int framesBetween : {3, 7, 12, 30}) {
         shown.CurrentResearch.clear();
-        shown.SpyingOn = 0;
+        shown.SpyingOn = {};
         for (Technology* technology : wanted) {
             AwaitAnswer(0, EconomyChoice::Research);
             shown.CurrentResearch.push_back(technology);
             RequestLocalResearchUpdate();
-            shown.SpyingOn = shown.SpyingOn * 2 + 2;
+            shown.SpyingOn.bits = shown.SpyingOn.bits * 2 + 2;
             RequestEspionageSettings();
             Frames(framesBetween);
         }
         RunTicks(60);
         for (const PlayerWorldState* state : {&headWorld->players[0], &shown}) {
             EXPECT_EQ(state->CurrentResearch, wanted) << framesBetween;
-            EXPECT_EQ(state->SpyingOn, 0b11110u) << framesBetween;
+            EXPECT_EQ(state->SpyingOn.bits, 0b11110u) << framesBetween;
         }
         for (float science : {0.1f, 0.2f, 0.3f, 0.4f}) {
             AwaitAnswer(0, EconomyChoice::Shares);

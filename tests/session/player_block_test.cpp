@@ -26,12 +26,12 @@ TEST(PlayerBlock, ReadsBackWhatItWrites) {
     const PlayerWorldState& state = world.players[1];
     EXPECT_EQ(player.Color, (Color{0, 1, 0, 0.5f}));
     EXPECT_EQ(player.NoSurrender, Player::SurrendersByOrder);
-    EXPECT_EQ(state.SpyingOn, 5u);
+    EXPECT_EQ(state.SpyingOn.bits, 5u);
     EXPECT_EQ(state.TicksLeft, 50);
     EXPECT_EQ(state.Relations[3], RelationAlliance);
     EXPECT_EQ(state.CeaseFire[0], 5000000000);
-    EXPECT_EQ(state.Agreements.TradeAgreement, 5);
-    EXPECT_EQ(state.Agreements.ShareRadarData, 2);
+    EXPECT_EQ(state.Agreements.TradeAgreement.bits, 5);
+    EXPECT_EQ(state.Agreements.ShareRadarData.bits, 2);
     EXPECT_EQ(player.WarStats[2].ev[3], 4);
     EXPECT_EQ(player.History[2][0].value, 6);
 

@@ -79,7 +79,7 @@ Region& ChangeTerms(RunningGame& game) {
     for (WorldState* world : {referenceWorld, headWorld}) {
         const WorldScope scope(world);
         ApplyVoteResult(VoteLengthenNoNukes, 500);
-        SetMissileTypeDisabled(*MissileTypes().front(), 1u << 2, true);
+        SetMissileTypeDisabled(*MissileTypes().front(), PlayerSet(2), true);
     }
     SetOfferTypeDisabled(OfferContributions, true);
     SubmitOffer(MakeOffer(0, 2, {{OfferIntelligence, 0}}, {}), SubmitNewOffer);

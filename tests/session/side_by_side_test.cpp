@@ -126,7 +126,7 @@ void FightBesideTheBatch() {
     Unit& missile = *LaunchMissile(&base, weapon, {0, 0.5f}, nullptr, nullptr, 3000, -1, -1);
     GetStrategy(Victim)->missileDefenceZones.clear();
     EXPECT_TRUE(IsFollowedThrough([&] { Tell(UnitEnds{&missile, &sam}); })) << "a missile is shot down";
-    EXPECT_EQ(Deciding(sam).ForceRevealNextTurn, 1 << Victim);
+    EXPECT_EQ(Deciding(sam).ForceRevealNextTurn, PlayerSet(Victim));
 
     for (WorldState* world : {referenceWorld, headWorld}) {
         const WorldScope scope(world);

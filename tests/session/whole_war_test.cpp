@@ -10,7 +10,7 @@ PlayerAISubPlan& AddPlan(SubPlanType type) {
     PlayerAISubPlan& plan = *OpenNewPlan()->SubPlans.front();
     plan.PlanType = type;
     plan.ApplyPlanType(false);
-    plan.EnemyBitscale = 1u << 1;
+    plan.EnemyBitscale = PlayerSet(1);
     return plan;
 }
 

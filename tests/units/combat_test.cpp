@@ -249,18 +249,18 @@ TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
     int hit = 0, shotDown = 0, hidden = 0;
     for (int round = 0; round < 24; round++) {
         PlayerTable[0].AI = round % 2;
-        world.players[0].Agreements.ShareRadarData = round / 2 % 2 << 2;
+        world.players[0].Agreements.ShareRadarData = SlimPlayerSet(round / 2 % 2 ? 2 : -1);
         const GlobePoint place = somewhere();
         auto strike = [&](Unit& missile) {
-            std::vector<std::pair<float, int32_t>> outcome;
+            std::vector<std::pair<float, uint32_t>> outcome;
             missile.Position = place;
             ResolveExplosionDamage(missile, nullptr);
             for (const auto& [unit, power] : units) {
-                outcome.emplace_back(unit->power, unit->ForceHideNextTurn);
+                outcome.emplace_back(unit->power, unit->ForceHideNextTurn.bits);
                 (unit->MissileType ? shotDown : hit) += unit->power < power;
-                hidden += unit->ForceHideNextTurn != 0;
+                hidden += bool(unit->ForceHideNextTurn);
                 unit->power = power;
-                unit->ForceHideNextTurn = 0;
+                unit->ForceHideNextTurn = {};
             }
             return outcome;
         };
@@ -394,7 +394,7 @@ TEST_F(Combat, ExplosionsAreSavedAndSent) {
     ASSERT_TRUE(type);
     CreateExplosion(8, 0.4f, 0.35f, 1, type, GroundVariant)->doNotDraw = true;
     Explosion* second = CreateExplosion(8, 0.41f, 0.35f, 1, type, GroundVariant);
-    second->visibleTo = {false, true};
+    second->visibleTo = PlayerSet(1);
     CreateLaunchSmoke(GlobePoint(0.3f, 0.35f), {0, 0, 1}, Add("Tank", 0, 0.3f, 0.35f), *MissileTypes().front());
     auto text = [&] {
         FileStruct file;

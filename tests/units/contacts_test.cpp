@@ -21,7 +21,7 @@
 class Contacts : public UnitWorld {
   protected:
     Contacts() {
-        world.players[0].Agreements.ShareRadarData = 1 << 2;
+        world.players[0].Agreements.ShareRadarData = SlimPlayerSet(2);
         PutBeside(enemy, ship, range + 5);
     }
     void Look(int ticks = 1) {
@@ -39,7 +39,7 @@ class Contacts : public UnitWorld {
         float range = 0;
         for (const RadarReference& reference : *GetRadarTypeForUnit(&spotter))
             if (!reference.radar->Tech || IsTechnologyResearched(*reference.radar->Tech, spotter.Owner))
-                range = std::max(range, GetValueAgainstUnit(*reference.radar, RangeProperty, spotter, target));
+                range = std::max(range, GetProjectedValue(*reference.radar, RangeProperty, spotter, target));
         return range;
     }
 

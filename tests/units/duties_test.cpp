@@ -38,7 +38,7 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     City& city = CityNamed("Moscow");
     Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
     ASSERT_TRUE(Play([&] { return city.CityUnit[0]->OccupiedSince >= 0; }, 500));
-    EXPECT_EQ(GetBesiegerMask(*city.CityUnit[0], true), 1 << LocalPlayer);
+    EXPECT_EQ(GetBesiegerMask(*city.CityUnit[0], true), PlayerSet(LocalPlayer));
     const int64_t due = city.CityUnit[0]->OccupiedSince + GetOccupationTime(*city.CityUnit[0]);
     TheSpeedDial->speeds.fill(4);
     ASSERT_TRUE(Play([&] { return city.Captured[0]; }, int(due)));

@@ -176,7 +176,8 @@ TEST_F(UnitStreams, ASnapshotLoadsEachWithWhatHeHad) {
             truck.ConfigUsed = &truck.Type->WeaponConfigs.front();
             truck.Missiles.clear();
             if (left > 0) truck.Missiles = {{&earlier, left}, truck.ConfigUsed->Missiles.front()};  // in this order
-            truck.ConfigUsed->Missiles.front().type->DisabledForPlayers.fill(banned ? Unit::EveryPlayer : uint16_t(0));
+            truck.ConfigUsed->Missiles.front().type->DisabledForPlayers.fill(banned ? SlimPlayerSet::Everybody
+                                                                                    : SlimPlayerSet());
             const auto before = listLoaded();
             BitStream stream;
             WriteUnitListsStream(stream);

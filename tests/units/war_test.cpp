@@ -391,7 +391,7 @@ TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {
         Tell(ScriptActs{.action = attackUnit, .player = enemy, .value = int32_t(hidden.UID)});
     }
     EXPECT_TRUE(Play([&] { return hidden.Visibility[size_t(enemy)].ghost; }, 60));
-    EXPECT_EQ(hidden.ForceRevealNextTurn, 0);
+    EXPECT_FALSE(hidden.ForceRevealNextTurn);
 }
 
 TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {

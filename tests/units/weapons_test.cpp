@@ -30,7 +30,7 @@ class Weapons : public UnitWorld {
         host.Hosted.push_back({&guest});
     }
     static float RangeOf(const char* missile, const Unit& unit) {
-        return GetProjectedValueForUnit(*FindMissileTypeByName(missile, true), RangeProperty, &unit);
+        return GetProjectedValue(*FindMissileTypeByName(missile, true), RangeProperty, &unit);
     }
 
     Unit& tank = AddArmed("Tank", 0, 0.3f, 0.3f);

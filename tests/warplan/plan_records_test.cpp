@@ -96,7 +96,7 @@ TEST_F(Plans, OldSectionsBecomeOneSubPlanAndStrangeOnesDoNoHarm) {
     EXPECT_EQ(ThePlans.Slots[0]->Icon, NoPlanIcon);
     ASSERT_EQ(ThePlans.Slots[0]->SubPlans.size(), 1u);
     const PlayerAISubPlan& old = *ThePlans.Slots[0]->SubPlans[0];
-    EXPECT_EQ(old.EnemyBitscale, 1u << enemy);
+    EXPECT_EQ(old.EnemyBitscale, PlayerSet(enemy));
     EXPECT_TRUE(old.InternalSync && old.AllowNuclear && !old.AutoContinue);
     EXPECT_EQ(old.Attackers.AllowedTypes.size(), 1u);
     EXPECT_EQ(old.Targets.AllowedTypes.at(0).count, 1);

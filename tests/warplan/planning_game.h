@@ -108,7 +108,7 @@ class PlanningGame : public testing::Test {
         PlayerAISubPlan& subPlan = *OpenNewPlan()->SubPlans.front();
         for (const char* type : attackers) subPlan.Attackers.ToggleUnitType(Type(type), false);
         for (const char* type : targets) subPlan.Targets.ToggleUnitType(Type(type), true);
-        subPlan.EnemyBitscale = 1u << enemy;
+        subPlan.EnemyBitscale = PlayerSet(enemy);
         CommitPlanEdit();
         return subPlan;
     }

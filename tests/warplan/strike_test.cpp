@@ -105,7 +105,7 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     const std::pair<StrikeObstacle, std::function<void()>> obstacles[] = {
         {StrikeObstacle::OutOfReach, [&] { plan.MaxPlanRange = 500; }},
         {StrikeObstacle::NoWeapons, [&] { plan.AllowNuclear = false; }},
-        {StrikeObstacle::NoTargets, [&] { plan.EnemyBitscale = 0, plan.IncludeEnemies = false; }},
+        {StrikeObstacle::NoTargets, [&] { plan.EnemyBitscale = {}, plan.IncludeEnemies = false; }},
         {StrikeObstacle::NoTargets,
          [&] {
              plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};
@@ -235,7 +235,7 @@ TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
     PlayerAISubPlan& second = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
-    first.EnemyBitscale = 0;
+    first.EnemyBitscale = {};
     first.IncludeEnemies = true;  // whoever they are
     Frames(5);
     Run(first, Continue);
@@ -260,7 +260,7 @@ TEST_F(Strikes, PlansMayGoWhileTheyAreComputed) {
     for (int i = 0; i < 10; i++) Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 30.f * float(i)));
     for (int round = 0; round < 50; round++) {
         PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-        plan.EnemyBitscale = ~0u;
+        plan.EnemyBitscale = PlayerSet::Everybody;
         plan.ResetRun();
         plan.Command(Refresh);
         DispatchPlanRequests();

@@ -46,13 +46,13 @@ TEST(Cities, TheNearOnesAreFoundAcrossTheDateLineAndNearThePoles) {
                                 "Far;1;0.6;0.03\nSouth;1;0.2;0.97\nEND\n"),
                  false);
     auto near = [&](float x, float y, float range) {
-        return Names(map->CollectUnitsNear(GlobePoint(x, y), range, 1u << 0));
+        return Names(map->CollectUnitsNear(GlobePoint(x, y), range, PlayerSet(0)));
     };
     EXPECT_THAT(near(0.99f, 0.5f, 900), UnorderedElementsAre("West", "East"));
     EXPECT_THAT(near(0.01f, 0.5f, 300), UnorderedElementsAre("East"));
     EXPECT_THAT(near(0.4f, 0.03f, 1200), UnorderedElementsAre("North", "Far"));
     EXPECT_THAT(near(0.2f, 0.9f, 30000), testing::SizeIs(5));
-    EXPECT_THAT(Names(map->CollectUnitsNear(GlobePoint(0.2f, 0.03f), 100, 1u << 1)), ElementsAre());
+    EXPECT_THAT(Names(map->CollectUnitsNear(GlobePoint(0.2f, 0.03f), 100, PlayerSet(1))), ElementsAre());
 }
 
 TEST(Cities, OfTooManyTheOneThatStandsNearestToAnotherGoes) {
@@ -68,7 +68,7 @@ TEST(Cities, SidesCanStartWithAsManyPeople) {
     auto equalise = [](uint32_t sides) {
         SmallMap map("", true, false);
         map.setup.EqualizePopulation = true;
-        map.setup.SidesInGame = sides;
+        map.setup.SidesInGame.bits = sides;
         map.Read(SmallMap::Text("", "Absolute\nOne;100;0.3;0.4\nBlue;100;0.7;0.4\nAzure;200;0.6;0.4\nEND\n"));
         std::vector<int> people;
         for (const auto& city : map->Cities) people.push_back(city->Population[1]);

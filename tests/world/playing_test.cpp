@@ -44,10 +44,10 @@ TEST(PlayedMap, BansAndDestroyedRegionsComeBackFromASave) {
     const std::vector<std::string> land = DescribeTheLand();
     ASSERT_TRUE(WriteSave("SAVES/SAVE1/", "Ruins", false));
 
-    allowed()->DisabledForPlayers.fill(uint16_t(2));
+    allowed()->DisabledForPlayers.fill(SlimPlayerSet(1));
     game.Start(MiddleSea, 0);
     ASSERT_FALSE(banned()->ChosenInWorld[0]);
-    EXPECT_EQ(uint16_t(allowed()->DisabledForPlayers[0] | allowed()->DisabledForPlayers[1]), 0);
+    EXPECT_FALSE(SlimPlayerSet(allowed()->DisabledForPlayers[0]) | allowed()->DisabledForPlayers[1]);
     game.screen.reset();
     ASSERT_TRUE(LoadSinglePlayerSave("SAVES/SAVE1/")) << game.folders.Log();
     game.Enter();

@@ -37,10 +37,10 @@ TEST(Regions, TheirLinksFollowFromCitiesAndCrossings) {
     ASSERT_EQ(alpha.Links.size(), 2u);
     ASSERT_EQ(alpha.Links[0].Pairs.size(), 2u);
     EXPECT_EQ(alpha.Links[0].Pairs[0].first.x, 0.2f);
-    EXPECT_EQ(alpha.SharedLandOwnerMask, 3);
+    EXPECT_EQ(alpha.SharedLandOwnerMask.bits, 3u);
     const Region& delta = *map->Regions[3];  // without a city
     EXPECT_EQ(delta.Centre.vector, (Vec3{0, 0, 0}));
-    EXPECT_EQ(delta.SharedLandOwnerMask, 0);
+    EXPECT_EQ(delta.SharedLandOwnerMask.bits, 0u);
     EXPECT_TRUE(map->LandCrossings.empty());
 
     EXPECT_EQ(GetRegionByIndex(4), nullptr);
@@ -70,11 +70,11 @@ TEST(Regions, FrontsAndNeighbours) {
                                                         map->RegionOwnerTable));
     EXPECT_EQ(GetTerritoryOwnerAt(0.3f, 0.7f), 1);
     EXPECT_EQ(map->PlayerBorderSets[1]->Lines.size(), 2u);
-    EXPECT_EQ(map->PlayerNeighbourMasks[0], 2u);
+    EXPECT_EQ(map->PlayerNeighbourMasks[0].bits, 2u);
     PlayerTable[1].Active = false;  // who has given up still has land to be taken
     map->BuildPlayerBorderSets(map->Regions);
     map->ApplyOwnershipRaster(map->OwnershipRaster.Copy());
-    EXPECT_EQ(map->PlayerNeighbourMasks[0], 2u);
+    EXPECT_EQ(map->PlayerNeighbourMasks[0].bits, 2u);
 }
 
 TEST(Regions, OwnersTravelInSnapshots) {

@@ -1,7 +1,6 @@
 #include "ai/diplomacy/computer_votes.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <vector>
 
@@ -139,8 +138,6 @@ std::vector<Refusal> refusals;
 
 int RollMemory() { return RandomShort() % 1000 + 200; }
 
-bool Has(uint32_t players, int player) { return player >= 0 && player < MaxPlayers && (players >> player & 1); }
-
 // What speaks for each answer; the voter draws between them.
 struct Weights {
     float yes = 100, no = 100;
@@ -157,14 +154,14 @@ struct Voter {
     const AIStrategy& strategy = StrategyOf(player);
 
     float GetDislike(int other) const {
-        bool attacker = Has(GetAttackers(player), other),
-             enemy = Has(PlayerTable[player].PreferredEnemyBitscale, other);
+        bool attacker = GetAttackers(player).Has(other), enemy = PlayerTable[player].PreferredEnemyBitscale.Has(other);
         return (attacker ? 600.0f : 100.0f) + (enemy ? 50.0f : 0);
     }
     float GetCommonEnemies(int other) const {
-        return 50.0f * static_cast<float>(std::popcount(GetAttackers(player) & GetAttackers(other))) +
-               25.0f * static_cast<float>(std::popcount(PlayerTable[player].PreferredEnemyBitscale &
-                                                        PlayerTable[other].PreferredEnemyBitscale));
+        const PlayerSet attackers = GetAttackers(player) & GetAttackers(other);
+        const PlayerSet preferred =
+            PlayerTable[player].PreferredEnemyBitscale & PlayerTable[other].PreferredEnemyBitscale;
+        return 50.0f * static_cast<float>(attackers.Count()) + 25.0f * static_cast<float>(preferred.Count());
     }
 
     void Expulsion(Weights& weights) const {
@@ -184,7 +181,7 @@ struct Voter {
         weights.no = GetDislike(other);
         weights.yes += GetCommonEnemies(other);
         const float balance = GetPowerBalance(player, other, true, GetGlobalTension());
-        if (Has(strategy.ForceGlobalAttackBitscale, other) || Has(others.ForceGlobalAttackBitscale, player)) {
+        if (strategy.ForceGlobalAttackBitscale.Has(other) || others.ForceGlobalAttackBitscale.Has(player)) {
             weights.no += std::max(500 * (balance - 0.5f), 0.0f) + 50000;
             weights.yes = 0;
         } else if (balance >= 0.5f) {
@@ -196,12 +193,11 @@ struct Voter {
     }
 
     void Merger(Weights& weights) const {
-        const uint32_t own = GetAllyMask(player) | 1u << player, others = GetAllianceMemberMask(vote.subject);
-        if ((own | others) & GetActivePlayerMask() & ~GetActiveAIPlayerMask()) return weights.Decide(false);
-        auto strength = [&](uint32_t players, int which) {
+        const PlayerSet own = GetSideMask(player), others = GetAllianceMemberMask(vote.subject);
+        if ((own | others) & (GetActivePlayerMask() - GetActiveAIPlayerMask())) return weights.Decide(false);
+        auto strength = [&](PlayerSet players, int which) {
             float sum = 1;
-            for (int i = 0; i < PlayerCount; i++)
-                if (Has(players, i)) sum += GetCachedStrength(i, player, which);
+            for (int i : players) sum += GetCachedStrength(i, player, which);
             return sum;
         };
         const float scale[] = {250, 500};

@@ -129,16 +129,18 @@ struct Valuation {
         if (IsDominating(giver) || IsDominating(receiver)) return Shared(-100);
 
         float worth = (0.5f - Balance()) * 20;
-        if (GetAttackers(giver) >> receiver & 1) worth -= 2;
-        if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) worth -= 0.25f;
-        for (int i = 0; i < PlayerCount; i++) {
-            if ((GetAttackers(giver) & GetAttackers(receiver)) >> i & 1) worth += 0.5f;
-            if ((PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale) >> i & 1)
-                worth += 0.05f;
+        if (GetAttackers(giver).Has(receiver)) worth -= 2;
+        if (PlayerTable[giver].PreferredEnemyBitscale.Has(receiver)) worth -= 0.25f;
+        const PlayerSet attackers = GetAttackers(giver) & GetAttackers(receiver);
+        const PlayerSet preferred =
+            PlayerTable[giver].PreferredEnemyBitscale & PlayerTable[receiver].PreferredEnemyBitscale;
+        for (int i : attackers | preferred) {
+            if (attackers.Has(i)) worth += 0.5f;
+            if (preferred.Has(i)) worth += 0.05f;
         }
         if (PlayerTable[receiver].AI) worth += 0.1f;
         if (otherSideGives) return worth;
-        if ((own.ForceGlobalAttackBitscale >> receiver | others.ForceGlobalAttackBitscale >> giver) & 1) worth -= 10;
+        if (own.ForceGlobalAttackBitscale.Has(receiver) || others.ForceGlobalAttackBitscale.Has(giver)) worth -= 10;
         constexpr int64_t EarlyGame = 36000;
         bool lateGame = !IsPeaceTimerActive() && GetCurrentWorld()->tick >= EarlyGame;
         return lateGame || bothComputers || AnotherAllianceExists() ? worth : worth - 1;
@@ -146,8 +148,8 @@ struct Valuation {
 
     float Agreement() const {
         if (IsPermanentAllyOf(giver, receiver)) return Shared(1);
-        float reluctance = (GetAttackers(giver) >> receiver & 1) ? 0.06f : 0.01f;
-        if (PlayerTable[giver].PreferredEnemyBitscale >> receiver & 1) reluctance += 0.02f;
+        float reluctance = GetAttackers(giver).Has(receiver) ? 0.06f : 0.01f;
+        if (PlayerTable[giver].PreferredEnemyBitscale.Has(receiver)) reluctance += 0.02f;
         return 2 * ValueAgreement(value, giver, receiver, otherSideGives) - Shared(reluctance);
     }
 
@@ -185,9 +187,9 @@ struct Valuation {
             // What the player can't keep is worth next to nothing to it.
             if (assessment.IsRegionLost(index)) worth = Shared(worth * 0.001f);
         } else {
-            uint32_t side = GetAllyMask(giver) | 1u << giver;
+            PlayerSet side = GetSideMask(giver);
             float own = RegionStrengthOf(side, index) + 1;
-            float share = 2 * own / (RegionStrengthOf(~side, index) + 1 + own);
+            float share = 2 * own / (RegionStrengthOf(PlayerSet::Everybody - side, index) + 1 + own);
             worth *= share * share;
         }
         bool half = IsPermanentAllyOf(giver, receiver) ||
@@ -228,10 +230,10 @@ struct Valuation {
         const AIStrategy& own = StrategyOf(giver);
         float cost = std::exp2(7 * (1 - BalanceWith(enemy))) + 1;
         if (IsAlliedWith(giver, enemy)) cost *= 2;
-        if (GetAttackers(giver) >> enemy & 1) cost -= 1;
-        if (PlayerTable[giver].PreferredEnemyBitscale >> enemy & 1) cost -= 0.1f;
+        if (GetAttackers(giver).Has(enemy)) cost -= 1;
+        if (PlayerTable[giver].PreferredEnemyBitscale.Has(enemy)) cost -= 0.1f;
         if (!PlayerTable[enemy].AI) cost += 2;
-        if (own.ForceGlobalAttackBitscale >> enemy & 1) cost -= 10;
+        if (own.ForceGlobalAttackBitscale.Has(enemy)) cost -= 10;
         cost = std::max(cost, 0.0f);
         return IsAlliedWith(receiver, giver) ? -cost / 2 : -cost;
     }

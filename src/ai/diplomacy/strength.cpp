@@ -216,13 +216,12 @@ float GetPowerBalance(int player, int other, bool withAllies, float tension) {
            (weight + 1);
 }
 
-float RegionStrengthOf(uint32_t players, int region) {
+float RegionStrengthOf(PlayerSet players, int region) {
     const WorldState& world = *GetCurrentWorld();
-    auto isOurs = [&](int player) { return player >= 0 && player < MaxPlayers && (players >> player & 1); };
     float strength = 0;
     for (const UnitNode& node : world.units) {
         Unit& unit = *node.unit;
-        if (unit.Type && unit.Type->OccupationRadius > 0 && isOurs(unit.Owner) && GetRegionIndex(unit) == region)
+        if (unit.Type && unit.Type->OccupationRadius > 0 && players.Has(unit.Owner) && GetRegionIndex(unit) == region)
             strength += unit.Type->OccupationRadius * 0.01f * std::max(unit.power, 0.0f);
     }
     const Region* place = GetRegionByIndex(region);
@@ -230,7 +229,7 @@ float RegionStrengthOf(uint32_t players, int region) {
     for (const City* entry : place->Cities) {
         const City& city = *entry;
         if (city.Owner < 0 || city.Population[world.isHead] <= 0) continue;
-        if (isOurs(city.Owner) != city.Captured[world.isHead]) strength += 100;
+        if (players.Has(city.Owner) != city.Captured[world.isHead]) strength += 100;
     }
     return strength;
 }

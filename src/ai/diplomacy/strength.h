@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "core/memory/player_set.h"
+
 // How dangerous the world has become, 0 to 1.
 float GetGlobalTension();
 // The player's share of both sides' strength, 0 to 1. The tension says how much weapons of mass destruction count.
@@ -9,6 +11,6 @@ float GetPowerBalance(int player, int other, bool withAllies, float tension);
 // Strength against another player, or in general with -1; worked out once a tick.
 float GetCachedStrength(int player, int other, int which);
 
-// Of the players in the mask, in a region.
-float RegionStrengthOf(uint32_t players, int region);
+// Of some players together, in a region.
+float RegionStrengthOf(PlayerSet players, int region);
 int CountStrongUnitsIn(int owner, int territoryOwner);

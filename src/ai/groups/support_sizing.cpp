@@ -23,8 +23,7 @@ float GetLongestRadar(const UnitType& type, int player, bool preciseOnly) {
     if (const RadarReferenceList* radars = SelectRadarEntryForPlayer(type, player))
         for (const RadarReference& reference : *radars)
             if (!preciseOnly || reference.radar->PreciseTargeting)
-                longest =
-                    std::max(longest, GetProjectedValueForUnitType(*reference.radar, RangeProperty, &type, player));
+                longest = std::max(longest, GetProjectedValue(*reference.radar, RangeProperty, &type, player));
     return longest;
 }
 

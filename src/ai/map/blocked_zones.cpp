@@ -135,8 +135,8 @@ const UnitType* FindFlyingType(const Unit& attacker, const UnitType& weaponType,
     return missile ? missile->CompanionUnitType : nullptr;
 }
 
-bool Threatens(const BlockedZone& zone, const UnitType& weapon, uint32_t enemies) {
-    if (!zone.unit || !zone.type || !HasBit(enemies, zone.unit->Owner)) return false;
+bool Threatens(const BlockedZone& zone, const UnitType& weapon, PlayerSet enemies) {
+    if (!zone.unit || !zone.type || !enemies.Has(zone.unit->Owner)) return false;
     return !weapon.BlockedZoneTypeID || HasBit(zone.zoneTypes, weapon.BlockedZoneTypeID - 1);
 }
 
@@ -201,7 +201,7 @@ void RecordDefenceKill(int player, const Unit& killer, const Unit& lost) {
     if (!isNew) zone.zoneTypes |= Bit(lost.Type->BlockedZoneTypeID - 1);
     if (lost.MissileType) {
         AddKills(zone.missileKills, CountWarheads(*lost.MissileType));
-        if (isNew) RevealNextTick(*zone.unit, Bit(player));
+        if (isNew) RevealNextTick(*zone.unit, PlayerSet(player));
     } else {
         AddKills(zone.unitKills, HasOrderOfKind(lost, otAttack) ? 2 : 1);
         strategy->zonesChanged = true;
@@ -309,7 +309,7 @@ WeaponChoice ChooseWeapon(const std::vector<WeaponChoice>& weapons, int player, 
 }
 
 int CountDefencesOnPath(AIStrategy& strategy, const Unit& attacker, const UnitType& weaponType, const Unit& target,
-                        uint8_t attackTypes, uint32_t enemies, const std::vector<WeaponChoice>* alternatives,
+                        uint8_t attackTypes, PlayerSet enemies, const std::vector<WeaponChoice>* alternatives,
                         WeaponChoice* choice) {
     if (strategy.airDefenceZones.empty() && strategy.missileDefenceZones.empty()) return 0;
     const UnitType* weapon = FindFlyingType(attacker, weaponType, target, attackTypes, choice);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 
 class BitExchange;
 class FileStruct;
@@ -48,5 +49,5 @@ constexpr int MostDefencesOnPath = 4;  // an attack through more is not made
 // The kills of the enemies' defences on the way. Where they are too many, the choice may be replaced by one of the
 // alternatives that strikes from farther away.
 int CountDefencesOnPath(AIStrategy& strategy, const Unit& attacker, const UnitType& weaponType, const Unit& target,
-                        uint8_t attackTypes, uint32_t enemies, const std::vector<WeaponChoice>* alternatives,
+                        uint8_t attackTypes, PlayerSet enemies, const std::vector<WeaponChoice>* alternatives,
                         WeaponChoice* choice);

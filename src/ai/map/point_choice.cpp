@@ -71,7 +71,7 @@ class PointChecks {
             m_planPoints = CollectPlanPoints(player, SpreadFromTargets | SpreadFromWaits | SpreadFromDeployments);
     }
     bool IsFree(const AIPoint& point) const {
-        return m_foreign.empty() || GetDominantSideAt(point.Position(), m_allied, m_foreign, true) == 0;
+        return m_foreign.empty() || !GetDominantSideAt(point.Position(), m_allied, m_foreign, true);
     }
     bool IsPlanned(const AIPoint& point) const { return IsListed(m_planPoints, &point); }
     bool IsClear(const AIPoint& point) const { return IsAIPointClearOfOwnUnits(point.X, point.Y, m_player, nullptr); }
@@ -201,17 +201,17 @@ std::vector<int> ListFallbackCategories(int category) {
 
 }  // namespace
 
-AIPoint* CollectAIPoints(const AIPointQuery& query, uint32_t sides, const std::vector<GlobePoint>* references,
+AIPoint* CollectAIPoints(const AIPointQuery& query, PlayerSet sides, const std::vector<GlobePoint>* references,
                          const RegionFlags* regions) {
     AIPointList candidates;
-    for (int side : PlayersOf(sides))
+    for (int side : sides)
         ForEachPoint(query, side, [&](AIPoint* point) {
             if (!regions || (IsRegionIndex(point->Side1) && (*regions)[point->Side1])) candidates.push_back(point);
         });
     return PickAIPoint(std::move(candidates), {}, query, references);
 }
 
-AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, uint32_t sides) {
+AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, PlayerSet sides) {
     AIPointQuery standIn = query;
     for (int category : ListFallbackCategories(query.category)) {
         standIn.category = category;

@@ -7,6 +7,7 @@
 
 #include "ai/map/points.h"
 #include "ai/plans/update.h"
+#include "core/memory/player_set.h"
 
 struct Region;
 struct Unit;
@@ -26,11 +27,11 @@ struct AIPointQuery {
     bool perOwner = false;  // the points that a side has for itself, not those that the player has against it
 };
 
-// `sides` is a mask of players. With spread the references, when given, stand for the plans' points.
-AIPoint* CollectAIPoints(const AIPointQuery& query, uint32_t sides, const std::vector<GlobePoint>* references = nullptr,
-                         const RegionFlags* regions = nullptr);
+// With spread the references, when given, stand for the plans' points.
+AIPoint* CollectAIPoints(const AIPointQuery& query, PlayerSet sides,
+                         const std::vector<GlobePoint>* references = nullptr, const RegionFlags* regions = nullptr);
 // Of one of the categories that can stand in for the one that is asked for.
-AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, uint32_t sides);
+AIPoint* CollectAIPointsWithFallback(const AIPointQuery& query, PlayerSet sides);
 // With `preferHeavy` points with a score above 1 come first.
 AIPoint* CollectAIPointsInRegion(const AIPointQuery& query, int region, bool preferHeavy);
 AIPoint* PickAIPointNear(int player, int category, int32_t maxReach, bool checkClear, const AIPoint& reference,

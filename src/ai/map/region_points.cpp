@@ -10,20 +10,19 @@ namespace {
 class RegionPointScores {
   public:
     RegionPointScores(const RegionPointQuery& query, const Region& target)
-        : m_query(query), m_target(target), m_enemies(GetEnemyMask(query.player)), m_friends(Bit(query.player)) {
-        if (target.Owner != query.player) m_enemies |= Bit(target.Owner);
+        : m_query(query), m_target(target), m_enemies(GetEnemyMask(query.player)), m_friends(PlayerSet(query.player)) {
+        if (target.Owner != query.player) m_enemies.Add(target.Owner);
         if (!query.neutral || SharesBases(query.player)) m_friends |= GetAllyMask(query.player);
     }
 
     bool IsSafe(const Region& region) const {
-        return HasBit(m_friends, region.Owner) && !(region.OccupationBitscale & m_enemies);
+        return m_friends.Has(region.Owner) && !(region.OccupationBitscale & m_enemies);
     }
     void Include(const Region& region) { m_included[region.Index] = hasRegions = true; }
     void Score() {
         const int player = m_query.player;
-        for (int side = 0; side < PlayerCount; side++)
-            if (side == player || HasBit(m_enemies, side)) ScoreLists(player, side);
-        for (int side : PlayersOf(m_enemies & ~Bit(player))) ScoreLists(side, side);
+        for (int side : m_enemies | PlayerSet(player)) ScoreLists(player, side);
+        for (int side : m_enemies - PlayerSet(player)) ScoreLists(side, side);
     }
 
     bool hasRegions = false;
@@ -53,7 +52,7 @@ class RegionPointScores {
         float nearest = 2 * Pi;
         if (const Region* home = GetRegionByIndex(point.Side1))
             for (const RegionLink& link : home->Links)
-                if (!HasBit(m_friends, link.Region->Owner))
+                if (!m_friends.Has(link.Region->Owner))
                     nearest = std::min(nearest, link.Region->Centre.DistanceToMapCoords(point.X, point.Y));
         return nearest;
     }
@@ -80,7 +79,7 @@ class RegionPointScores {
 
     const RegionPointQuery& m_query;
     const Region& m_target;
-    uint32_t m_enemies, m_friends;
+    PlayerSet m_enemies, m_friends;
     RegionFlags m_included{};
 };
 

@@ -84,10 +84,10 @@ void ApplyMissionDestinations(AIMissionSet& set, AIStrategy& strategy) {
 UnitTypeCountList AllocateMissionForces(AIMissionSet& set, AIStrategy& strategy) {
     strategy.reassignReserve = true;
     GetNuclearBalanceOf(set).Update(strategy);
-    set.NuclearEdgeMask = set.FreeSupportTypes = 0;
-    for (int other = 0; other < PlayerCount; other++)
-        if (other != strategy.player && PlayerTable[other].Active && HasNuclearEdge(set, strategy, other))
-            set.NuclearEdgeMask |= 1u << other;
+    set.FreeSupportTypes = 0;
+    set.NuclearEdgeMask = PlayersWhere([&](int other) {
+        return other != strategy.player && PlayerTable[other].Active && HasNuclearEdge(set, strategy, other);
+    });
 
     const AvailableForces forces = EvaluateMissionForces(set, strategy);
     UnitTypeCountList lackingProducers = MatchMissionSupplies(set, strategy, forces);

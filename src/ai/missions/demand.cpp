@@ -129,14 +129,12 @@ void AddTypeTableDemand(AIMissionSet& set, int player, DemandList& demand) {
 uint32_t ChooseLackingSupport(AIMissionSet& set, const AIStrategy& strategy, CompositionSet* favoured) {
     SupportReview review{favoured};
     for (const auto& guard : set.GuardMissions)
-        if (guard->Reachable && IsInMask(set.TargetMask, guard->Opponent)) review.MarkLackingSupport(*guard, true);
+        if (guard->Reachable && set.TargetMask.Has(guard->Opponent)) review.MarkLackingSupport(*guard, true);
     for (const auto& attack : set.AttackMissions)
-        if (attack->Reachable && IsInMask(set.TargetMask, attack->Region->Owner))
-            review.MarkLackingSupport(*attack, false);
+        if (attack->Reachable && set.TargetMask.Has(attack->Region->Owner)) review.MarkLackingSupport(*attack, false);
     if (!review.lacking)
         for (const auto& guard : set.GuardMissions)
-            if (guard->Reachable && !IsInMask(set.TargetMask, guard->Opponent))
-                review.MarkLackingSupport(*guard, false);
+            if (guard->Reachable && !set.TargetMask.Has(guard->Opponent)) review.MarkLackingSupport(*guard, false);
 
     if (!favoured) return review.lacking;
     if (const Shortfall& worst = review.worst; worst.mission)

@@ -24,17 +24,17 @@ class RegionSurvey {
     void File(Region& region) {
         const int player = m_strategy.player;
         const bool forced = Holds(m_strategy.ForcedDefenceRegion, region.Index);
-        const bool isTarget = IsInMask(m_set.TargetMask | m_set.SecondaryMask, region.Owner);
+        const bool isTarget = (m_set.TargetMask | m_set.SecondaryMask).Has(region.Owner);
         const bool ours = forced || region.Owner == player;
         if (!ours && !isTarget) return;
 
         const Surroundings around = LookAround(region);
-        const bool entered = m_set.TargetMask & region.OccupationBitscale;
+        const bool entered = bool(m_set.TargetMask & region.OccupationBitscale);
         const bool coastal = !region.CoastalWaterAreas.empty();
         const bool approved = IsRegionApproved(m_strategy, region.Index);
         if (ours && entered)
             FileDefence(region, around, forced, true);
-        else if (isTarget && (approved || IsInMask(region.OccupationBitscale, player)))
+        else if (isTarget && (approved || region.HasUnitsOf(player)))
             FileOffence(region, around, approved, true);
         else if (ours && (around.hostile || around.secondary || coastal))
             FileDefence(region, around, forced, false);
@@ -56,9 +56,9 @@ class RegionSurvey {
         for (const RegionLink& link : region.Links) {
             const Region& next = *link.Region;
             const bool own = next.Owner == m_strategy.player;
-            const bool threatened = own && (m_set.TargetMask & next.OccupationBitscale);
-            around.hostile |= threatened || IsInMask(m_set.HostileMask, next.Owner);
-            around.secondary |= IsInMask(m_set.SecondaryMask, next.Owner);
+            const bool threatened = own && m_set.TargetMask & next.OccupationBitscale;
+            around.hostile |= threatened || m_set.HostileMask.Has(next.Owner);
+            around.secondary |= m_set.SecondaryMask.Has(next.Owner);
             around.safeBase |= own && !threatened;
         }
         return around;
@@ -81,7 +81,7 @@ class RegionSurvey {
 
     void FileOffence(Region& region, const Surroundings& around, bool approved, bool inReach) {
         const bool invades = approved && !IsPeaceTimerActive() && !HasCeaseFire(m_strategy.player, region.Owner);
-        if (!invades && IsInMask(m_strategy.BlockedInvasionBitscale, region.Owner)) return;
+        if (!invades && m_strategy.BlockedInvasionBitscale.Has(region.Owner)) return;
         auto mission = EvaluateRegionMission(m_set, m_strategy, region, around.safeBase);
         mission->Kind = invades ? InvadeMission : AttackMission;
         if (!invades && !mission->Reachable) mission->Weight *= OverseasWeight;

@@ -86,10 +86,11 @@ bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const
 
 // Whether what is left over on some borders makes up for what others lack.
 bool HasForcesToSpare(const AIMissionSet& set, int player) {
-    const uint32_t enemies = GetEnemyMask(player);
-    const uint32_t harmless = enemies ? ~enemies : GetCeaseFirePlayers(player) | GetPermanentAllyMask(player);
-    auto matters = [&](const AIRegionMission& mission, int other, uint32_t ignored) {
-        return mission.Reachable && !IsInMask(ignored, other) && !IsAttackBlockedWith(player, other);
+    const PlayerSet enemies = GetEnemyMask(player);
+    const PlayerSet harmless =
+        enemies ? PlayerSet::Everybody - enemies : GetCeaseFirePlayers(player) | GetPermanentAllyMask(player);
+    auto matters = [&](const AIRegionMission& mission, int other, PlayerSet ignored) {
+        return mission.Reachable && !ignored.Has(other) && !IsAttackBlockedWith(player, other);
     };
     float balance = 0;
     for (const auto& attack : set.AttackMissions)
@@ -122,7 +123,7 @@ float GetOpposingStrength(const AIRegionMission& mission, int supportType, const
 }
 
 bool MayUseNuclearEdge(const AIMissionSet& set, const AIStrategy& strategy, int against) {
-    return IsInMask(set.NuclearEdgeMask, against) &&
+    return set.NuclearEdgeMask.Has(against) &&
            !(strategy.DisabledWeaponCategoriesBitscale & AICategoryMasks[StrategicCategory]);
 }
 
@@ -153,9 +154,8 @@ bool ChooseInvasionTargets(const AIMissionSet& set, bool mayBegin, AIStrategy& s
         set.InvadeMissions.empty() && CurrentMap->ScoringMode == ScoringConquest && strategy.CurrentBuildStage == 0;
     for (const auto& attack : set.AttackMissions) {
         const int owner = attack->Region->Owner;
-        if (skipped[attack->Region->Index] || !IsInMask(set.HostileMask, owner)) continue;
-        const Boldness boldness{cityStrike, IsInMask(set.NuclearEdgeMask, owner),
-                                MayUseNuclearEdge(set, strategy, owner)};
+        if (skipped[attack->Region->Index] || !set.HostileMask.Has(owner)) continue;
+        const Boldness boldness{cityStrike, set.NuclearEdgeMask.Has(owner), MayUseNuclearEdge(set, strategy, owner)};
         if (IsReadyToInvade(*attack, strategy, boldness, lowSupport) && !IsDeterredBy(set, strategy, owner) &&
             strategy.diplomacy.RequestAttackApproval(owner, ApproveMissions))
             chosen.push_back(attack.get());

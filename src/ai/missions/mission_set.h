@@ -15,11 +15,10 @@ using MissionList = std::vector<std::unique_ptr<AIRegionMission>>;
 
 // All missions of a computer player, as one planning cycle saw them.
 struct AIMissionSet {
-    // Player masks.
-    uint32_t TargetMask = 0;        // threaten the own regions that they enter; their regions are targets
-    uint32_t SecondaryMask = 0;     // their regions count too, but for less
-    uint32_t HostileMask = 0;       // may be invaded
-    uint32_t NuclearEdgeMask = 0;   // have no answer to the player's nuclear forces
+    PlayerSet TargetMask;           // threaten the own regions that they enter; their regions are targets
+    PlayerSet SecondaryMask;        // their regions count too, but for less
+    PlayerSet HostileMask;          // may be invaded
+    PlayerSet NuclearEdgeMask;      // have no answer to the player's nuclear forces
     uint32_t FreeSupportTypes = 0;  // that units without a task serve
 
     MissionList DefendMissions;

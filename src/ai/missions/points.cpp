@@ -169,7 +169,7 @@ class MissionPointChoice {
                                 .extraRegion = staging});
         if (!point || !isNew) return point;
         const Region* region = GetRegionByIndex(point->Side1);
-        return region && IsInMask(GetBaseOwners(player), region->Owner) ? point : nullptr;
+        return region && GetBaseOwners(player).Has(region->Owner) ? point : nullptr;
     }
 
     // New ships can't be launched off a foreign coast.
@@ -222,7 +222,7 @@ class MissionPointChoice {
         const City* nearest = coast.FindNearestCity(goal);
         if (!nearest) return {};
         const LandingPair* port = nullptr;
-        CurrentMap->FindBoardingPair(*GetCityUnit(*nearest), goal, 1u << m_plan.Player, port);
+        CurrentMap->FindBoardingPair(*GetCityUnit(*nearest), goal, PlayerSet(m_plan.Player), port);
         if (port) return AtCrossing(port->land);
         std::vector<const City*> cities;
         for (const City* city : coast.Cities)

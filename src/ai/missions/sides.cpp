@@ -176,10 +176,10 @@ float WeighRegion(const Region& region, int player) {
 
 // The region's owner or a neighbour; -1 when none of them is considered.
 int FindOpponentOnTheMap(const AIMissionSet& set, const Region& region) {
-    if (IsInMask(set.TargetMask | set.SecondaryMask, region.Owner)) return region.Owner;
-    for (uint32_t players : {set.TargetMask, set.SecondaryMask})
+    if ((set.TargetMask | set.SecondaryMask).Has(region.Owner)) return region.Owner;
+    for (PlayerSet players : {set.TargetMask, set.SecondaryMask})
         for (const RegionLink& link : region.Links)
-            if (IsInMask(players, link.Region->Owner)) return link.Region->Owner;
+            if (players.Has(link.Region->Owner)) return link.Region->Owner;
     return -1;
 }
 
@@ -202,8 +202,8 @@ std::unique_ptr<AIRegionMission> EvaluateRegionMission(const AIMissionSet& set, 
     };
     suggestOpponent(FindOpponentOnTheMap(set, region));
 
-    const uint32_t considered = set.TargetMask | set.SecondaryMask;
-    const uint32_t enemies = IsInMask(considered, region.Owner) ? 1u << region.Owner : considered;
+    const PlayerSet considered = set.TargetMask | set.SecondaryMask;
+    const PlayerSet enemies = considered.Has(region.Owner) ? PlayerSet(region.Owner) : considered;
     const bool seesAll = GetGameDifficulty() > EasyDifficulty;
     SideCensus own(*mission, mission->OwnSide), enemy(*mission, mission->EnemySide);
     for (const UnitTreeNode& tree : strategy.UnitTrees) {
@@ -211,8 +211,7 @@ std::unique_ptr<AIRegionMission> EvaluateRegionMission(const AIMissionSet& set, 
         if (!IsAlive(unit)) continue;
         if (unit.Owner == player)
             own.EvaluateUnitTreeNode(tree);
-        else if (IsInMask(enemies, unit.Owner) && (seesAll || IsSeenBy(player, unit)) &&
-                 enemy.EvaluateUnitTreeNode(tree))
+        else if (enemies.Has(unit.Owner) && (seesAll || IsSeenBy(player, unit)) && enemy.EvaluateUnitTreeNode(tree))
             suggestOpponent(unit.Owner);
     }
     suggestOpponent(FirstPlayerOfMask(set.TargetMask));

@@ -121,9 +121,9 @@ class SupplyMatching {
     // ---- Candidates ----
 
     bool CanBuildNearby() const {
-        const uint32_t owners = GetBaseOwners(m_player);
-        return IsInMask(owners, m_region.Owner) || std::ranges::any_of(m_region.Links, [&](const RegionLink& link) {
-                   return IsInMask(owners, link.Region->Owner);
+        const PlayerSet owners = GetBaseOwners(m_player);
+        return owners.Has(m_region.Owner) || std::ranges::any_of(m_region.Links, [&](const RegionLink& link) {
+                   return owners.Has(link.Region->Owner);
                });
     }
 

@@ -38,7 +38,7 @@ float GetGroundRadarRange(const Unit& unit) {
         for (const RadarReference& reference : *radars) {
             const RadarType& radar = *reference.radar;
             if ((!radar.Tech || IsTechnologyResearched(*radar.Tech, unit.Owner)) && CanDetectClass(radar, GroundClass))
-                range = std::max(range, GetProjectedValueForUnit(radar, RangeProperty, &unit));
+                range = std::max(range, GetProjectedValue(radar, RangeProperty, &unit));
         }
     }
     return range;

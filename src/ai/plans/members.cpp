@@ -37,7 +37,7 @@ std::vector<const UnitType*> ListTypesInHand(const AIPlan& plan) {
 }
 
 bool CanNeverHave(const UnitType& type, int player) {
-    return type.Tech && (BannedInCurrentWorld(*type.Tech) || IsInMask(type.Tech->disabledMask, player));
+    return type.Tech && (BannedInCurrentWorld(*type.Tech) || IsDisabledFor(*type.Tech, player));
 }
 
 PlanNeeds ListUnfilledEntries(const AIPlan& plan, bool skipUnavailable) {

@@ -116,10 +116,10 @@ void GoToPoint(AIPlan& plan, Unit& leader, const GlobePoint& point) {
 // ---- Idle ships ----
 
 const LandingPair* FindHomeShore(const AIPlan& plan, const Unit& ship) {
-    const uint32_t owners = GetBaseOwners(plan.Player);
+    const PlayerSet owners = GetBaseOwners(plan.Player);
     std::vector<Unit*> cities;
     for (const auto& city : CurrentMap->Cities)
-        if (IsInMask(owners, city->Owner)) cities.push_back(GetCityUnit(*city));
+        if (owners.Has(city->Owner)) cities.push_back(GetCityUnit(*city));
     const Unit* nearest = FindLeast(cities, [&](const Unit& city) { return AngleToLocation(ship, city.Position); });
     const LandingPair* pair = nullptr;
     if (nearest) CurrentMap->FindLandingPair(ship, nearest->Position, pair, true, false);
@@ -245,13 +245,13 @@ void UpdateMissionDestination(AIPlan& plan) {
         GoToPoint(plan, leader, destination.Point);
 }
 
-void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask) {
+void UpdatePatrolPlan(AIPlan& plan, PlayerSet enemies) {
     constexpr float FirstSearchKm = 300, WidestSearchKm = 8192;
     Unit& leader = *plan.Leader;
     const float radius = leader.Type->OccupationRadius;
-    if (!hostileMask || !CurrentMap->CollectUnitsNear(DestinationOf(leader), radius, hostileMask).empty()) return;
+    if (!enemies || !CurrentMap->CollectUnitsNear(DestinationOf(leader), radius, enemies).empty()) return;
     for (float beyond = FirstSearchKm; beyond < WidestSearchKm; beyond *= 1.5f) {
-        std::vector<Unit*> cities = CurrentMap->CollectUnitsNear(leader.Position, radius + beyond, hostileMask);
+        std::vector<Unit*> cities = CurrentMap->CollectUnitsNear(leader.Position, radius + beyond, enemies);
         std::erase_if(cities,
                       [&](const Unit* city) { return GetConnectionAreaId(*city) != GetConnectionAreaId(leader); });
         if (cities.empty()) continue;

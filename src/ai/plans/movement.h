@@ -12,9 +12,9 @@ MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point);
 bool MoveLeaderToPoint(AIPlan& plan, const AIPoint& point);  // true when it is there
 bool HasLandPathTo(const Unit& unit, const GlobePoint& point);
 
-void UpdateMissionDestination(AIPlan& plan);                // as the force allocation wants it
-void UpdatePatrolPlan(AIPlan& plan, uint32_t hostileMask);  // from one of their cities to the next
-void ReturnCarrierToBase(AIPlan& plan);                     // an idle ship sets its cargo ashore
+void UpdateMissionDestination(AIPlan& plan);             // as the force allocation wants it
+void UpdatePatrolPlan(AIPlan& plan, PlayerSet enemies);  // from one of their cities to the next
+void ReturnCarrierToBase(AIPlan& plan);                  // an idle ship sets its cargo ashore
 void AvoidContacts(AIPlan& plan);
 void SettleMembers(AIPlan& plan);  // after an attack: into hiding, or somewhere else
 // Into the form for fighting or for travelling.

@@ -17,9 +17,8 @@
 namespace {
 
 constexpr int32_t NoLimit = std::numeric_limits<int32_t>::max();
-constexpr uint32_t EveryOwner = (1u << MaxPlayers) - 1;
 
-uint32_t SidesFor(const AIPlan& plan, const AIPlacement& placement) {
+PlayerSet SidesFor(const AIPlan& plan, const AIPlacement& placement) {
     return GetAttackMask(*plan.Strategy, placement.Has(PlaceSelf));
 }
 
@@ -88,7 +87,7 @@ bool MarkInteriorRegions(int player, RegionFlags& regions) {
 
 const AIPoint* SearchDeploymentAnywhere(const AIPlan& plan, AIPointQuery query) {
     const AIPlacement& placement = plan.Composition->PlacementType;
-    const uint32_t sides = SidesFor(plan, placement);
+    const PlayerSet sides = SidesFor(plan, placement);
     RegionFlags interior{};
     const RegionFlags* regions =
         placement.Has(PlaceFarFromBorder) && MarkInteriorRegions(plan.Player, interior) ? &interior : nullptr;
@@ -103,7 +102,7 @@ const AIPoint* SearchDeploymentAnywhere(const AIPlan& plan, AIPointQuery query) 
         if (!point && regions) point = CollectAIPoints(query, sides, references);
     }
     query.spread = 0;
-    return point ? point : CollectAIPoints(query, EveryOwner, references);
+    return point ? point : CollectAIPoints(query, PlayerSet::Everybody, references);
 }
 
 }  // namespace
@@ -130,7 +129,7 @@ const AIPoint* ChooseDeploymentPoint(AIPlan& plan, int distanceLimit) {
     query.spread = KeepsApart(placement) ? SpreadFromDeployments : 0;
 
     const Region* region = GetRegionByIndex(plan.Region);
-    if (region && IsInMask(GetBaseOwners(plan.Player), region->Owner))
+    if (region && GetBaseOwners(plan.Player).Has(region->Owner))
         plan.Deployment = CollectAIPointsInRegion(query, plan.Region, placement.category == PlacementCityControl);
     if (!plan.Deployment) plan.Deployment = SearchDeploymentAnywhere(plan, query);
     return plan.Deployment;

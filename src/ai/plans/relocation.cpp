@@ -43,7 +43,8 @@ const City* FindCityToRelocateTo(const AIPlan& plan, const std::vector<Region*>&
     const GlobePoint goal = GetPresentGoal(plan);
     if (regions.empty()) {
         const Region* here = GetRegion(leader);
-        if (!here || !CurrentMap->CollectUnitsNear(goal, leader.Type->OccupationRadius, 1u << leader.Owner).empty())
+        if (!here ||
+            !CurrentMap->CollectUnitsNear(goal, leader.Type->OccupationRadius, PlayerSet(leader.Owner)).empty())
             return nullptr;
         return here->FindNearestCity(leader.Position);
     }
@@ -141,7 +142,8 @@ std::optional<GlobePoint> FindProducerPosition(const AIPlan& plan, const UnitTyp
         if (const auto place = placeAtNearest(parent->Members, false)) return place;
     if (const auto place = placeAtNearest(ListUnitsOf(plan.Player), true)) return place;
     return placeAtNearest(
-        CurrentMap->CollectUnitsNear(deployment, CityUnitType->ProductionPlacementRadius, 1u << plan.Player), true);
+        CurrentMap->CollectUnitsNear(deployment, CityUnitType->ProductionPlacementRadius, PlayerSet(plan.Player)),
+        true);
 }
 
 std::optional<GlobePoint> PlaceAtProducer(const Unit& producer, const UnitType& type) {

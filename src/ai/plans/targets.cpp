@@ -221,9 +221,9 @@ AttackChoice ScoreTarget(const AIPlan& plan, const Unit& target) {
 float WeightAttackScore(float factor, float score, float priority, int player, int targetOwner) {
     if (score <= 0) return 0;
     if (const AIStrategy* strategy = GetStrategy(player)) {
-        if (IsInMask(NationOf(*strategy).PreferredEnemyBitscale, targetOwner)) factor *= 1.5f;
-        if (IsInMask(strategy->ForceGlobalAttackBitscale, targetOwner)) factor *= 2;
-        if (IsInMask(NationOf(*strategy).AttackersBitscale, targetOwner)) factor *= 3;
+        if (NationOf(*strategy).PreferredEnemyBitscale.Has(targetOwner)) factor *= 1.5f;
+        if (strategy->ForceGlobalAttackBitscale.Has(targetOwner)) factor *= 2;
+        if (NationOf(*strategy).AttackersBitscale.Has(targetOwner)) factor *= 3;
     }
     auto points = [](int of) { return PlayerTable[of].Score + PlayerTable[of].ScoreExtra; };
     if (IsPlayer(targetOwner) && points(targetOwner) > points(player)) factor *= 2;

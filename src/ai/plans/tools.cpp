@@ -24,8 +24,6 @@
 #include "units/placement.h"
 #include "units/unit_queries.h"
 
-bool IsInMask(uint32_t players, int owner) { return IsPlayer(owner) && players >> owner & 1; }
-
 bool HasCeaseFire(int player, int owner) {
     return IsPlayer(player) && IsPlayer(owner) && player != owner && IsCeaseFireActive(player, owner);
 }

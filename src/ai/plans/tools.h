@@ -14,7 +14,6 @@ struct LandingStructWater;
 
 constexpr int EasyDifficulty = 1, NormalDifficulty = 2, HardDifficulty = 3;
 
-bool IsInMask(uint32_t players, int owner);
 bool HasCeaseFire(int player, int owner);
 bool IsAlliedOwner(int player, int owner);  // nobody is no ally
 

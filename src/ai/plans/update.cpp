@@ -170,8 +170,8 @@ class PlanUpdate {
         const bool atHome = attack.Has(PlaceSelf);
         const AIPoint* target = m_plan.Target;
         const Region* faced = target ? GetRegionByIndex(atHome ? target->Side1 : target->Side2) : nullptr;
-        if (const uint32_t owners = GetAttackMask(*m_plan.Strategy, atHome);
-            owners && !(faced && IsInMask(owners, faced->Owner))) {
+        if (const PlayerSet owners = GetAttackMask(*m_plan.Strategy, atHome);
+            owners && !(faced && owners.Has(faced->Owner))) {
             ClearPoints(m_plan);
             m_plan.NeedChangeTheTarget = true;
         }
@@ -242,9 +242,9 @@ class PlanUpdate {
         AIPointQuery query{.player = m_plan.Player,
                            .category = DrawPatrolType(m_composition).category,
                            .maxReach = GetCompositionDistanceRange(m_composition, m_plan.Player)};
-        if (const AIPoint* point = CollectAIPoints(query, 1u << ground)) return point;
+        if (const AIPoint* point = CollectAIPoints(query, PlayerSet(ground))) return point;
         query.perOwner = true;
-        return CollectAIPoints(query, 1u << ground);
+        return CollectAIPoints(query, PlayerSet(ground));
     }
 
     void TakeUpFight() {

@@ -10,11 +10,11 @@ using RegionFlags = std::array<uint8_t, MaxRegions>;  // by region index
 
 // What the strategy's last think step found.
 struct PlanSituation {
-    bool attack = false;       // an attack has been launched
-    bool inPosition = false;   // the nuclear forces stand ready
-    bool regroup = false;      // an invasion is about to begin: stray attacks are called off
-    uint32_t hostileMask = 0;  // players whose units may be engaged
-    RegionFlags fronts{};      // regions that are defended or invaded
+    bool attack = false;      // an attack has been launched
+    bool inPosition = false;  // the nuclear forces stand ready
+    bool regroup = false;     // an invasion is about to begin: stray attacks are called off
+    PlayerSet hostileMask;    // players whose units may be engaged
+    RegionFlags fronts{};     // regions that are defended or invaded
 };
 
 // A plan's own behaviour, once in each think cycle. Only for plans with members.

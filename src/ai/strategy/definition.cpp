@@ -9,7 +9,7 @@
 namespace {
 
 bool IsRuledOut(const Technology& technology, int player) {
-    return BannedInCurrentWorld(technology) || (IsPlayer(player) && HasBit(technology.disabledMask, player));
+    return BannedInCurrentWorld(technology) || IsDisabledFor(technology, player);
 }
 
 bool LacksCritical(const AITechList& list, int player, bool waitingCounts) {

@@ -26,10 +26,10 @@ float ScoreSum(int player) { return PlayerTable[player].Score + PlayerTable[play
 
 // ---- Whom the missions concern ----
 
-uint32_t FindWeaker(int player, uint32_t among) {
+PlayerSet FindWeaker(int player, PlayerSet among) {
     constexpr float EvenShare = 0.5f;
     return PlayersWhere([&](int other) {
-        return HasBit(among, other) && GetPowerBalance(player, other, true, GetGlobalTension()) > EvenShare;
+        return among.Has(other) && GetPowerBalance(player, other, true, GetGlobalTension()) > EvenShare;
     });
 }
 
@@ -43,28 +43,28 @@ PlayerStandings SurveyPlayers(const AIStrategy& strategy) {
     constexpr int Easy = 1;
     const int player = strategy.player;
     PlayerStandings to;
-    to.self = Bit(player);
+    to.self = PlayerSet(player);
     to.everybody = PlayersWhere([](int) { return true; });
     to.partners = GetSideMask(player);
-    to.permanent = GetPermanentAllyMask(player) | to.self;
-    to.doubtful = to.partners & ~to.permanent;
-    to.doubtful &= ~FindWeaker(player, to.doubtful & GetActivePlayerMask());
+    to.permanent = GetPermanentSideMask(player);
+    to.doubtful = to.partners - to.permanent;
+    to.doubtful -= FindWeaker(player, to.doubtful & GetActivePlayerMask());
     to.neighbours = CurrentMap->PlayerNeighbourMasks[player];
     to.humans = PlayersWhere([](int other) { return !PlayerTable[other].AI; });
     to.untouchable = NationOf(strategy).BlockedAttackBitscale |
                      PlayersWhere([](int other) { return !PlayerTable[other].Active && !HasSurrendered(other); });
     to.ceaseFire = GetCeaseFirePlayers(player);
     to.ceaseFireEnding = to.ceaseFire & PlayersWhere([&](int other) { return IsCeaseFireEndingSoon(player, other); });
-    to.enemies = (GetLiveEnemyMask(player) | strategy.ForceGlobalAttackBitscale) & ~to.untouchable;
+    to.enemies = (GetLiveEnemyMask(player) | strategy.ForceGlobalAttackBitscale) - to.untouchable;
 
     to.prey = to.neighbours & PlayersWhere(HasSurrendered);
     for (const InvasionApproval& approval : strategy.ApprovedForInvasion)
-        to.prey |= Bit(approval.owner) & to.everybody & ~to.permanent;
-    to.prey &= ~to.untouchable;
+        to.prey |= (PlayerSet(approval.owner) & to.everybody) - to.permanent;
+    to.prey -= to.untouchable;
     for (const auto& region : CurrentMap->Regions)
         if (region->Owner == player) to.intruders |= region->OccupationBitscale & to.enemies;
 
-    to.rivals = to.neighbours & ~(to.untouchable | to.prey | to.enemies | to.partners | to.ceaseFire);
+    to.rivals = to.neighbours - (to.untouchable | to.prey | to.enemies | to.partners | to.ceaseFire);
     to.weakRivals = FindWeaker(player, to.rivals);
     to.sparesHumans = GetGameDifficulty() <= Easy;
     return to;
@@ -76,22 +76,22 @@ bool IsAtSeriousWar(int player, int other) {
     return IsAtWarWith(player, other) && HasIntensified(PlayerTable[player].WarStats[other]);
 }
 
-uint32_t ChooseGlobalAttackMask(const AIStrategy& strategy, bool ready) {
-    if (ready && !InConquestMode()) return AllPlayers;
+PlayerSet ChooseGlobalAttackMask(const AIStrategy& strategy, bool ready) {
+    if (ready && !InConquestMode()) return PlayerSet::Everybody;
     return strategy.ForceGlobalAttackBitscale | PlayersWhere([&](int other) {
                return PlayerTable[other].Active &&
                       (ready ? IsAtWarWith(strategy.player, other) : IsAtSeriousWar(strategy.player, other));
            });
 }
 
-uint32_t FindWartimeTargets(int player) {
-    uint32_t targets = 0;
-    for (int other : PlayersOf(GetActiveAIPlayerMask())) {
+PlayerSet FindWartimeTargets(int player) {
+    PlayerSet targets;
+    for (int other : GetActiveAIPlayerMask()) {
         const AIStrategy* strategy = GetStrategy(other);
         if (!strategy || !strategy->WartimeEconomy.active || !IsPlayer(strategy->WartimeEconomy.Against)) continue;
         int against = strategy->WartimeEconomy.Against;
         if (IsAlliedWith(player, other) || (!IsAlliedWith(player, against) && !IsAtWarWith(player, other)))
-            targets |= Bit(against);
+            targets.Add(against);
     }
     return targets;
 }
@@ -106,30 +106,30 @@ bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
     const int player = strategy.player;
     if (other == player || !PlayerTable[other].Active || !IsAtWarWith(player, other)) return false;
     return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[StrategicHit] ||
-           (HasBit(strategy.GetMissionSet().NuclearEdgeMask, other) &&
+           (strategy.GetMissionSet().NuclearEdgeMask.Has(other) &&
             PlayerTable[player].WarStats[other].ev[Provocation]);
 }
 
 uint32_t ChooseHeldBackWeapons(const AIStrategy& strategy) {
     uint32_t strategic = AICategoryMasks[StrategicCategory], held = strategy.DisabledWeaponCategoriesBitscale;
-    bool released = PlayersWhere([&](int other) { return JustifiesStrategicWeapons(strategy, other); });
+    bool released = bool(PlayersWhere([&](int other) { return JustifiesStrategicWeapons(strategy, other); }));
     return released ? held & ~strategic : held | strategic;
 }
 
 // A player that isn't ready for more still answers a human's limited attack on its cities.
-uint32_t ChooseCitiesInPeace(const AIStrategy& strategy) {
+PlayerSet ChooseCitiesInPeace(const AIStrategy& strategy) {
     const int player = strategy.player;
     bool unready = std::ranges::any_of(strategy.definition->NoNukeCitiesBefore, [&](const AITechRequirement& entry) {
         return !IsTechnologyResearched(*entry.technology, player);
     });
     if (!unready) return strategy.ForceGlobalAttackBitscale;
-    uint32_t ahead = PlayersWhere([&](int other) { return PlayerTable[other].Score > PlayerTable[player].Score; });
+    PlayerSet ahead = PlayersWhere([&](int other) { return PlayerTable[other].Score > PlayerTable[player].Score; });
     return strategy.ForceGlobalAttackBitscale | (strategy.LimitedAttackBitscale & (ahead | FindWartimeTargets(player)) &
-                                                 GetEnemyMask(player) & ~GetActiveAIPlayerMask());
+                                                 (GetEnemyMask(player) - GetActiveAIPlayerMask()));
 }
 
 // Enemies who have struck at clearly more cities than they have lost.
-uint32_t FindCityBombers(int player) {
+PlayerSet FindCityBombers(int player) {
     return GetLiveEnemyMask(player) & PlayersWhere([&](int other) {
                int32_t theirs = PlayerTable[other].b_c[player], own = PlayerTable[player].b_c[other];
                return theirs > own && (own == 0 || own + 1 < theirs);
@@ -137,9 +137,9 @@ uint32_t FindCityBombers(int player) {
 }
 
 void EndLimitedAttack(AIStrategy& strategy, int other) {
-    if (!HasBit(strategy.LimitedAttackBitscale, other)) return;
+    if (!strategy.LimitedAttackBitscale.Has(other)) return;
     strategy.job.countdown = 0;
-    strategy.LimitedAttackBitscale &= ~Bit(other);
+    strategy.LimitedAttackBitscale.Remove(other);
     Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale});
 }
 
@@ -155,32 +155,32 @@ bool ContinueLimitedAttack(AIStrategy& strategy, int other) {
     return false;
 }
 
-uint32_t ChooseRetaliation(AIStrategy& strategy) {
+PlayerSet ChooseRetaliation(AIStrategy& strategy) {
     const int player = strategy.player;
-    const uint32_t enemies = GetLiveEnemyMask(player);
-    uint32_t targets = strategy.LimitedAttackBitscale | NationOf(strategy).AttackersBitscale | enemies;
+    const PlayerSet enemies = GetLiveEnemyMask(player);
+    PlayerSet targets = strategy.LimitedAttackBitscale | NationOf(strategy).AttackersBitscale | enemies;
     for (int other = 0; other < PlayerCount; other++) {
-        bool forgiven = !InConquestMode() && !HasBit(strategy.LimitedAttackBitscale, other) &&
+        bool forgiven = !InConquestMode() && !strategy.LimitedAttackBitscale.Has(other) &&
                         (PlayerTable[player].Score > PlayerTable[other].Score || IsAlliedWith(player, other));
         if (forgiven) strategy.AttackInfo[other].active = false;
-        if (forgiven || (HasBit(targets & ~enemies, other) && !ContinueLimitedAttack(strategy, other)))
-            targets &= ~Bit(other);
+        if (forgiven || ((targets - enemies).Has(other) && !ContinueLimitedAttack(strategy, other)))
+            targets.Remove(other);
     }
     return targets;
 }
 
 // The fouler the world, the fewer are spared.
-uint32_t ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
+PlayerSet ChooseLastEnemies(int player, const AIDifficultyLimits& limits) {
     const float pollution = CurrentMap->GlobalPollution;
-    const uint32_t others = GetActivePlayerMask() & ~Bit(player);
-    uint32_t targets = others & ~GetSideMask(player);
+    const PlayerSet others = GetActivePlayerMask() - PlayerSet(player);
+    PlayerSet targets = others - GetSideMask(player);
     if (!targets || pollution > limits.KillAllButAlliesWithLessScore)
         targets =
-            others & ~PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
+            others - PlayersWhere([&](int i) { return IsAlliedWith(player, i) && ScoreSum(i) < ScoreSum(player); });
     return !targets || pollution > limits.KillAll ? others : targets;
 }
 
-uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
+PlayerSet WidenToGlobalAttack(AIStrategy& strategy, PlayerSet targets) {
     AIStrategyJob& job = strategy.job;
     const AIDifficultyLimits& limits = GetDifficultyLimits();
     if ((job.globalAttack && job.nuclearForcesReady) || (job.warStart && !InConquestMode()) ||
@@ -200,10 +200,10 @@ uint32_t WidenToGlobalAttack(AIStrategy& strategy, uint32_t targets) {
     return targets;
 }
 
-uint32_t KeepApproved(AIStrategy& strategy, uint32_t targets) {
+PlayerSet KeepApproved(AIStrategy& strategy, PlayerSet targets) {
     if (PlayerTable[strategy.player].Suspended || PlayerTable[strategy.player].AIDiplomacySuspended) return targets;
-    for (int other : PlayersOf(targets & ~GetEnemyMask(strategy.player)))
-        if (!strategy.diplomacy.RequestAttackApproval(other, ApproveAgainstIntruders)) targets &= ~Bit(other);
+    for (int other : targets - GetEnemyMask(strategy.player))
+        if (!strategy.diplomacy.RequestAttackApproval(other, ApproveAgainstIntruders)) targets.Remove(other);
     return targets;
 }
 
@@ -212,19 +212,19 @@ uint32_t KeepApproved(AIStrategy& strategy, uint32_t targets) {
 // Each ring of players counts only while the ones before it are empty: those with whom there is a fight, rivals next
 // door, neighbours behind a cease-fire or a doubtful partnership, distant players, and at last the own partners.
 MissionMasks ChooseMissionMasks(const PlayerStandings& to) {
-    const uint32_t spared = to.sparesHumans ? to.humans : 0;
-    const uint32_t rivals = to.rivals & ~spared;
-    const uint32_t fought = to.prey | to.enemies;
-    const uint32_t near = to.neighbours & ~to.untouchable;
-    const uint32_t distant = to.everybody & ~to.untouchable & ~to.neighbours;
-    const uint32_t ending = near & to.ceaseFireEnding;
-    const uint32_t uneasy = near & (to.doubtful | to.ceaseFire);
+    const PlayerSet nobody, spared = to.sparesHumans ? to.humans : nobody;
+    const PlayerSet rivals = to.rivals - spared;
+    const PlayerSet fought = to.prey | to.enemies;
+    const PlayerSet near = to.neighbours - to.untouchable;
+    const PlayerSet distant = to.everybody - to.untouchable - to.neighbours;
+    const PlayerSet ending = near & to.ceaseFireEnding;
+    const PlayerSet uneasy = near & (to.doubtful | to.ceaseFire);
 
     // While there is prey, enemies are only targets where they have come in.
-    const uint32_t waitingEnemies = to.prey ? to.enemies : 0;
-    uint32_t target = !fought ? rivals : to.prey ? to.prey | to.intruders : to.enemies;
-    uint32_t secondary = waitingEnemies | (fought ? rivals : 0) | ending;
-    const uint32_t hostile = waitingEnemies | (fought ? to.weakRivals & ~spared : 0);
+    const PlayerSet waitingEnemies = to.prey ? to.enemies : nobody;
+    PlayerSet target = !fought ? rivals : to.prey ? to.prey | to.intruders : to.enemies;
+    PlayerSet secondary = waitingEnemies | (fought ? rivals : nobody) | ending;
+    const PlayerSet hostile = waitingEnemies | (fought ? to.weakRivals - spared : nobody);
     if (!(target | ending)) {
         if (near & to.ceaseFire)
             secondary |= uneasy;
@@ -232,14 +232,14 @@ MissionMasks ChooseMissionMasks(const PlayerStandings& to) {
             target = near & to.doubtful;
     }
 
-    uint32_t met = fought | rivals | uneasy;
-    const uint32_t strangers = distant & ~met & ~to.partners & ~to.ceaseFire;
+    PlayerSet met = fought | rivals | uneasy;
+    const PlayerSet strangers = distant - met - to.partners - to.ceaseFire;
     if (!met) target |= strangers;
     met |= strangers;
-    const uint32_t distantTruces = distant & ~to.partners & to.ceaseFire;
+    const PlayerSet distantTruces = (distant - to.partners) & to.ceaseFire;
     if (!met) secondary |= distantTruces;
     met |= distantTruces;
-    const uint32_t trusted = to.partners & ~to.doubtful & ~to.permanent;
+    const PlayerSet trusted = to.partners - to.doubtful - to.permanent;
     if (!met) secondary |= near & trusted;
     met |= near & trusted;
     if (!met) target |= distant & to.doubtful;
@@ -267,7 +267,7 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     AIStrategyJob& job = strategy.job;
     const int player = strategy.player;
     if (IsPeaceTimerActive()) {
-        job.attackers = job.cityAttackMask = job.globalAttackMask = 0;
+        job.attackers = job.cityAttackMask = job.globalAttackMask = {};
         job.globalAttack = false;
         return;
     }
@@ -275,9 +275,9 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     const bool calm = !InConquestMode() && CurrentMap->GlobalPollution <= GetDifficultyLimits().StartWar;
     job.globalAttackMask = ChooseGlobalAttackMask(strategy, ready);
 
-    uint32_t cities = InConquestMode() ? strategy.ForceGlobalAttackBitscale
-                      : calm           ? ChooseCitiesInPeace(strategy)
-                                       : AllPlayers;
+    PlayerSet cities = InConquestMode() ? strategy.ForceGlobalAttackBitscale
+                       : calm           ? ChooseCitiesInPeace(strategy)
+                                        : PlayerSet::Everybody;
     if (InConquestMode() && HasLostTooManyPeople(player)) {
         cities |= GetLiveEnemyMask(player);
         job.globalAttack = true;
@@ -285,9 +285,9 @@ void ChooseAttackMasks(AIStrategy& strategy) {
     cities |= FindCityBombers(player);
     SetDisabledWeapons(player, player, ready || calm ? 0 : ChooseHeldBackWeapons(strategy));
 
-    uint32_t targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
-    targets &= GetActivePlayerMask() & ~(GetCeaseFirePlayers(player) | NationOf(strategy).BlockedAttackBitscale |
-                                         GetPermanentAllyMask(player) | Bit(player));
+    PlayerSet targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
+    targets &= GetActivePlayerMask() - GetCeaseFirePlayers(player) - NationOf(strategy).BlockedAttackBitscale -
+               GetPermanentSideMask(player);
     job.attackers = job.globalAttack ? targets : KeepApproved(strategy, targets);
     job.cityAttackMask = cities & job.attackers;
 }

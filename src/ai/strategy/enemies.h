@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "core/memory/player_set.h"
 
 struct AIStrategy;
 
@@ -9,27 +9,27 @@ struct AIStrategy;
 // Of its people, the share that a player can lose before it strikes back at cities.
 constexpr float LossTolerance = 0.75f;
 
-// How a player stands to the others. All are masks of players.
+// How a player stands to the others.
 struct PlayerStandings {
-    uint32_t self = 0;
-    uint32_t everybody = 0;
-    uint32_t partners = 0;   // with the permanent allies and the player itself
-    uint32_t permanent = 0;  // with the player itself
-    uint32_t doubtful = 0;   // partners who are no weaker
-    uint32_t neighbours = 0;
-    uint32_t humans = 0;
-    uint32_t untouchable = 0;  // out of the game, or not to be attacked
-    uint32_t ceaseFire = 0;
-    uint32_t ceaseFireEnding = 0;
-    uint32_t enemies = 0;    // at war, or to be attacked by order
-    uint32_t prey = 0;       // neighbours who have surrendered, and owners of regions whose invasion is approved
-    uint32_t intruders = 0;  // enemies with units in the player's regions
-    uint32_t rivals = 0;     // neighbours to whom nothing binds it
-    uint32_t weakRivals = 0;
+    PlayerSet self{};
+    PlayerSet everybody{};
+    PlayerSet partners{};   // with the permanent allies and the player itself
+    PlayerSet permanent{};  // with the player itself
+    PlayerSet doubtful{};   // partners who are no weaker
+    PlayerSet neighbours{};
+    PlayerSet humans{};
+    PlayerSet untouchable{};  // out of the game, or not to be attacked
+    PlayerSet ceaseFire{};
+    PlayerSet ceaseFireEnding{};
+    PlayerSet enemies{};    // at war, or to be attacked by order
+    PlayerSet prey{};       // neighbours who have surrendered, and owners of regions whose invasion is approved
+    PlayerSet intruders{};  // enemies with units in the player's regions
+    PlayerSet rivals{};     // neighbours to whom nothing binds it
+    PlayerSet weakRivals{};
     bool sparesHumans = false;  // an easy game
 };
 struct MissionMasks {
-    uint32_t target = 0, secondary = 0, hostile = 0;
+    PlayerSet target, secondary, hostile;
 };
 MissionMasks ChooseMissionMasks(const PlayerStandings& standings);
 

@@ -37,8 +37,8 @@ int32_t CountWithGuests(const Unit& unit, int role) {
     return count;
 }
 
-void FindStrongest(PlayerNuclearBalance& entry, uint32_t side) {
-    for (int member : PlayersOf(side)) {
+void FindStrongest(PlayerNuclearBalance& entry, PlayerSet side) {
+    for (int member : side) {
         AIStrategy* strategy = GetStrategy(member);
         if (!strategy) continue;
         const NuclearBalance& theirs = GetNuclearBalanceRecord(*strategy);
@@ -92,10 +92,8 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
             if (!IsAvailableToPlayer(*missile, player, CurrentWorldHalf()) ||
                 !CanBeUsedAgainstType(*missile, CityUnitType) || GetAIHintValue(missile->AIHints, CityUnitType) <= 0)
                 continue;
-            const float heads =
-                std::max(1.0f, std::trunc(GetProjectedValueForUnitType(*missile, HeadsProperty, &type, player)));
-            const float damage =
-                heads * GetValueForTypeAgainstType(*missile, DamageProperty, &type, player, CityUnitType, -1);
+            const float heads = std::max(1.0f, std::trunc(GetProjectedValue(*missile, HeadsProperty, &type, player)));
+            const float damage = heads * GetProjectedValue(*missile, DamageProperty, &type, player, CityUnitType, -1);
             if (damage <= strongest) continue;
             strongest = damage;
             ofStrongest = damage * static_cast<float>(entry.Count);
@@ -112,7 +110,7 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
 
 NuclearBalance::NuclearBalance()
     : units(AINuclearTypes.size()), strength(AINuclearTypes.size()), count(AINuclearTypes.size()) {
-    for (int player : PlayersOf(GetActivePlayerMask())) perPlayer[player] = MakeEntry();
+    for (int player : GetActivePlayerMask()) perPlayer[player] = MakeEntry();
 }
 
 void NuclearBalance::Update(AIStrategy& strategy) {
@@ -121,7 +119,8 @@ void NuclearBalance::Update(AIStrategy& strategy) {
     for (int other = 0; other < PlayerCount; other++) {
         if (!perPlayer[other]) continue;
         PlayerNuclearBalance& entry = perPlayer[other].emplace(MakeEntry());
-        FindStrongest(entry, (other == strategy.player ? GetActivePlayerMask() : Bit(other)) & ~Bit(strategy.player));
+        FindStrongest(
+            entry, (other == strategy.player ? GetActivePlayerMask() : PlayerSet(other)) - PlayerSet(strategy.player));
         for (int role = 0; role < NuclearTypeCount(); role++) SizeAgainst(entry, *this, strategy, role, plans[role]);
     }
 }

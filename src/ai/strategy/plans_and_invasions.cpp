@@ -342,12 +342,12 @@ void ChooseSatelliteOrbit(AIStrategy& strategy, int region, const UnitType& type
     std::vector<Unit*> satellites = ListUnitsOf(strategy.player);
     std::erase_if(satellites,
                   [](Unit* unit) { return unit->Type->UnitClass != SatelliteClass || IsGeostationary(*unit); });
-    const uint32_t watched = strategy.GetMissionSet().TargetMask | strategy.GetMissionSet().SecondaryMask;
+    const PlayerSet watched = strategy.GetMissionSet().TargetMask | strategy.GetMissionSet().SecondaryMask;
 
     GlobePoint over(RandomUnitFloat(), RandomUnitFloat());
     std::pair<bool, float> best{false, -1};
     for (const auto& other : CurrentMap->Regions) {
-        const std::pair rank{HasBit(watched, other->Owner), GetAngleFromCoverage(satellites, launch, other->Centre)};
+        const std::pair rank{watched.Has(other->Owner), GetAngleFromCoverage(satellites, launch, other->Centre)};
         if (other->Index == region || rank <= best) continue;
         best = rank;
         over = other->Centre;
@@ -421,9 +421,9 @@ void SetPriorityTarget(AIStrategy& strategy, uint32_t uid, int64_t tick) {
         known->tick = std::max(known->tick, tick);
 }
 
-uint32_t GetAttackMask(AIStrategy& strategy, bool ownOnly) {
-    if (ownOnly) return Bit(strategy.player);
+PlayerSet GetAttackMask(AIStrategy& strategy, bool ownOnly) {
+    if (ownOnly) return PlayerSet(strategy.player);
     const AIMissionSet& set = strategy.GetMissionSet();
-    const uint32_t players = (set.TargetMask | set.SecondaryMask) & ~PlayersWhere(HasSurrendered);
+    const PlayerSet players = (set.TargetMask | set.SecondaryMask) - PlayersWhere(HasSurrendered);
     return players ? players : GetActivePlayerMask();
 }

@@ -6,6 +6,7 @@
 
 #include "ai/groups/composition.h"
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 
 class UnitWalk;
 struct AIPlan;
@@ -59,4 +60,4 @@ void GiveUpInvasion(AIStrategy& strategy, int region);  // and don't try it agai
 bool IsPriorityTarget(const AIStrategy& strategy, const Unit* unit);
 void SetPriorityTarget(AIStrategy& strategy, uint32_t uid, int64_t tick);
 // The players against whom points are chosen.
-uint32_t GetAttackMask(AIStrategy& strategy, bool ownOnly);
+PlayerSet GetAttackMask(AIStrategy& strategy, bool ownOnly);

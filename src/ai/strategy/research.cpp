@@ -115,7 +115,7 @@ struct ResearchPick {
 TechnologyList CollectAllyResearch(int player) {
     TechnologyList technologies;
     if (!AllianceHasPolicy(player, PolicyInstantResearchSharing)) return technologies;
-    for (int ally : PlayersOf(GetAllyMask(player) & ~Bit(player)))
+    for (int ally : GetAllyMask(player) - PlayerSet(player))
         for (Technology* technology : StateOf(ally).CurrentResearch) technologies.push_back(technology);
     return technologies;
 }

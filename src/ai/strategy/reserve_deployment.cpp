@@ -27,17 +27,17 @@ int ChooseLandCategory(const UnitType& type, int player) {
 }
 
 const AIPoint* ChoosePlace(const UnitType& type, int player) {
-    auto find = [&](int category, uint32_t sides, bool perOwner) {
+    auto find = [&](int category, PlayerSet sides, bool perOwner) {
         return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
                                sides);
     };
-    const uint32_t others = GetActivePlayerMask() & ~Bit(player);
-    if (IsShipClass(type.UnitClass)) return find(PlacementNavalBase, Bit(player), false);
+    const PlayerSet others = GetActivePlayerMask() - PlayerSet(player);
+    if (IsShipClass(type.UnitClass)) return find(PlacementNavalBase, PlayerSet(player), false);
     if (type.UnitClass == SatelliteClass) return find(PlacementOrbit, others, true);
     for (int category : {ChooseLandCategory(type, player), int{PlacementOverHorizonRadar}, int{PlacementCityDefence},
                          int{PlacementObjectDefence}, int{PlacementMobileMissile}})
         if (const AIPoint* point = find(category, others, false)) return point;
-    return find(PlacementShore, Bit(player), true);
+    return find(PlacementShore, PlayerSet(player), true);
 }
 
 // False when there is no place for it.

@@ -18,21 +18,23 @@ void SendBlocked(const AIStrategy& strategy) {
 }
 
 void SendForceGlobal(const AIStrategy& strategy) {
-    Tell(AIForcedAttack{strategy.player, false, static_cast<int32_t>(strategy.ForceGlobalAttackBitscale)});
+    Tell(AIForcedAttack{strategy.player, false, static_cast<int32_t>(strategy.ForceGlobalAttackBitscale.bits)});
 }
 
 void SendLimited(const AIStrategy& strategy) { Tell(AILimitedAttack{strategy.player, strategy.LimitedAttackBitscale}); }
 
 // True when the value changed. The head world asks for these too.
-bool Change(uint32_t& value, uint32_t now) {
+template <class Value>
+bool Change(Value& value, Value now) {
     if (value == now) return false;
     AwaitHeadWorld();
     value = now;
     return true;
 }
 
-// The same for a mask of a strategy, which then thinks again at once.
-bool Change(AIStrategy& strategy, uint32_t& value, uint32_t now) {
+// The same for a setting of a strategy, which then thinks again at once.
+template <class Value>
+bool Change(AIStrategy& strategy, Value& value, Value now) {
     if (value != now) strategy.job.countdown = 0;
     return Change(value, now);
 }
@@ -42,9 +44,9 @@ bool AddAttacker(int player, int attacker) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return false;
     if (!IsAtWarWith(player, attacker)) strategy->job.countdown = 0;
-    uint32_t& attackers = NationOf(*strategy).AttackersBitscale;
-    if (attackers >> attacker & 1) return false;
-    attackers |= 1u << attacker;
+    PlayerSet& attackers = NationOf(*strategy).AttackersBitscale;
+    if (attackers.Has(attacker)) return false;
+    attackers.Add(attacker);
     strategy->job.countdown = 0;
     Tell(AIAttackers{player, attackers});
     return true;
@@ -52,52 +54,52 @@ bool AddAttacker(int player, int attacker) {
 
 }  // namespace
 
-void ChangeBlockedAttack(int player, uint32_t players, bool block) {
+void ChangeBlockedAttack(int player, PlayerSet players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
-    uint32_t blocked = block ? NationOf(*strategy).BlockedAttackBitscale | players
-                             : NationOf(*strategy).BlockedAttackBitscale & ~players;
-    uint32_t fresh = blocked & ~NationOf(*strategy).BlockedAttackBitscale;
+    PlayerSet blocked = block ? NationOf(*strategy).BlockedAttackBitscale | players
+                              : NationOf(*strategy).BlockedAttackBitscale - players;
+    PlayerSet fresh = blocked - NationOf(*strategy).BlockedAttackBitscale;
     if (!Change(*strategy, NationOf(*strategy).BlockedAttackBitscale, blocked)) return;
-    bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale & ~fresh);
-    bool forced = Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~fresh);
+    bool limited = Change(strategy->LimitedAttackBitscale, strategy->LimitedAttackBitscale - fresh);
+    bool forced = Change(strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale - fresh);
     SendBlocked(*strategy);
     if (limited) SendLimited(*strategy);
     if (forced) SendForceGlobal(*strategy);
 }
 
-void ChangeBlockedInvasion(int player, uint32_t players, bool block) {
+void ChangeBlockedInvasion(int player, PlayerSet players, bool block) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
-    uint32_t& blocked = strategy->BlockedInvasionBitscale;
-    if (Change(*strategy, blocked, block ? blocked | players : blocked & ~players)) SendBlocked(*strategy);
+    PlayerSet& blocked = strategy->BlockedInvasionBitscale;
+    if (Change(*strategy, blocked, block ? blocked | players : blocked - players)) SendBlocked(*strategy);
 }
 
-void SetLimitedAttack(int player, uint32_t players) {
+void SetLimitedAttack(int player, PlayerSet players) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy || !Change(*strategy, strategy->LimitedAttackBitscale, players)) return;
     bool unblocked =
-        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~players);
+        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale - players);
     SendLimited(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }
 
-void AddForceGlobalAttack(int player, uint32_t players) {
+void AddForceGlobalAttack(int player, PlayerSet players) {
     AIStrategy* strategy = GetStrategy(player);
     if (!strategy) return;
-    uint32_t fresh = players & ~strategy->ForceGlobalAttackBitscale;
+    PlayerSet fresh = players - strategy->ForceGlobalAttackBitscale;
     if (!fresh) return;
     Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale | players);
     bool unblocked =
-        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale & ~fresh);
+        Change(NationOf(*strategy).BlockedAttackBitscale, NationOf(*strategy).BlockedAttackBitscale - fresh);
     SendForceGlobal(*strategy);
     if (unblocked) SendBlocked(*strategy);
 }
 
-void ClearForceGlobalAttack(int player, uint32_t players) {
+void ClearForceGlobalAttack(int player, PlayerSet players) {
     AIStrategy* strategy = GetStrategy(player);
     if (strategy &&
-        Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale & ~players))
+        Change(*strategy, strategy->ForceGlobalAttackBitscale, strategy->ForceGlobalAttackBitscale - players))
         SendForceGlobal(*strategy);
 }
 

@@ -3,14 +3,16 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/memory/player_set.h"
+
 // Whom a player's forces attack, and where they land and defend, whatever its strategy thinks. Every change is told to
 // all processes. Players are masks but for the first one, whose strategy it is.
 
-void ChangeBlockedAttack(int player, uint32_t players, bool block);
-void ChangeBlockedInvasion(int player, uint32_t players, bool block);
-void SetLimitedAttack(int player, uint32_t players);
-void AddForceGlobalAttack(int player, uint32_t players);
-void ClearForceGlobalAttack(int player, uint32_t players);
+void ChangeBlockedAttack(int player, PlayerSet players, bool block);
+void ChangeBlockedInvasion(int player, PlayerSet players, bool block);
+void SetLimitedAttack(int player, PlayerSet players);
+void AddForceGlobalAttack(int player, PlayerSet players);
+void ClearForceGlobalAttack(int player, PlayerSet players);
 void SetDisabledWeapons(int player, int index, uint32_t categories);
 
 // Region -1 empties the list.

@@ -117,7 +117,7 @@ void AIStrategy::Init(int ofPlayer, const std::string& definitionName) {
 }
 
 void CreateNamedAIStrategy(Player& player, const std::string& definition) {
-    player.PreferredEnemyBitscale = player.AttackersBitscale = player.BlockedAttackBitscale = 0;
+    player.PreferredEnemyBitscale = player.AttackersBitscale = player.BlockedAttackBitscale = {};
     DeepPtr<AIStrategy> strategy = MakeDeep<AIStrategy>();
     strategy->Init(player.SlotIndex, definition);
     player.AIStrategy = std::move(strategy);
@@ -132,10 +132,10 @@ void FitStrategyToGame(Player& player, int scoringMode) {
     CreateDefaultAIStrategy(player, scoringMode);
     std::tie(player.PreferredEnemyBitscale, player.AttackersBitscale, player.BlockedAttackBitscale) = wishes;
     AIStrategy& strategy = *player.AIStrategy;
-    for (uint32_t AIStrategy::*mask :
-         {&AIStrategy::ForceGlobalAttackBitscale, &AIStrategy::LimitedAttackBitscale,
-          &AIStrategy::DisabledWeaponCategoriesBitscale, &AIStrategy::BlockedInvasionBitscale})
-        strategy.*mask = (*old).*mask;
+    strategy.ForceGlobalAttackBitscale = old->ForceGlobalAttackBitscale;
+    strategy.LimitedAttackBitscale = old->LimitedAttackBitscale;
+    strategy.DisabledWeaponCategoriesBitscale = old->DisabledWeaponCategoriesBitscale;
+    strategy.BlockedInvasionBitscale = old->BlockedInvasionBitscale;
     strategy.ForcedInvasionRegion = old->ForcedInvasionRegion;
     strategy.ForcedDefenceRegion = old->ForcedDefenceRegion;
     CreateInitialPlans(strategy);
@@ -151,7 +151,7 @@ std::string GetAIStrategyName(const Player& player) {
 }
 
 void AddDefaultEnemy(int player, int enemy) {
-    if (GetStrategy(player)) PlayerTable[player].PreferredEnemyBitscale |= Bit(enemy);
+    if (GetStrategy(player)) PlayerTable[player].PreferredEnemyBitscale.Add(enemy);
 }
 
 // ---- What the game tells a strategy ----
@@ -212,7 +212,7 @@ void ForgetPlayer(int player, int other) {
     own = others = std::max(own, others);
     strategy->diplomacy.ResetApproval(other, ApproveBoth);
     std::lock_guard lock(strategy->newsLock);
-    strategy->news.playersAtPeace |= Bit(other);
+    strategy->news.playersAtPeace.Add(other);
 }
 
 void ForgetLimitedAttack(int player, int other) {
@@ -249,7 +249,7 @@ void ReactToRegionNews(AIStrategy& strategy) {
     if (news.playersAtPeace)
         for (const auto& plan : strategy.Plans)
             if (const Region* region = GetRegionByIndex(plan->Region);
-                region && HasBit(news.playersAtPeace, region->Owner)) {
+                region && news.playersAtPeace.Has(region->Owner)) {
                 plan->Region = -1;
                 plan->SpecificDestination = false;
             }
@@ -287,7 +287,7 @@ void StampStrategyUnits(int player, int slot, int64_t stamp) {
 
 bool MayAttackPlayer(int player, int other) {
     const AIStrategy* strategy = GetStrategy(player);
-    return (strategy && HasBit(strategy->LimitedAttackBitscale | strategy->ForceGlobalAttackBitscale, other)) ||
+    return (strategy && (strategy->LimitedAttackBitscale | strategy->ForceGlobalAttackBitscale).Has(other)) ||
            CurrentMap->GlobalPollution > GetDifficultyLimits().KillAllButAllies;
 }
 

@@ -49,11 +49,11 @@ struct AIStrategyJob {
     Relaxed<Phase> phase = Idle;
     Relaxed<int32_t> countdown = 0;  // ticks until the next decision
 
-    // What was decided. Masks are of players.
-    uint32_t attackers = 0;  // who may be attacked
-    uint32_t cityAttackMask = 0;
-    uint32_t globalAttackMask = 0;
-    uint32_t priorityTargetOwners = 0;
+    // What was decided.
+    PlayerSet attackers;  // who may be attacked
+    PlayerSet cityAttackMask;
+    PlayerSet globalAttackMask;
+    PlayerSet priorityTargetOwners;
     bool globalAttack = false;
     bool nuclearForcesReady = false;
     bool warStart = false;
@@ -84,7 +84,7 @@ struct AttackInfo {
 struct WartimeEconomy {
     bool active = false;
     int64_t Start = 0;
-    uint32_t WhoHelps = 0;
+    PlayerSet WhoHelps;
     int32_t Region = -1;
     int32_t Against = -1;
     int64_t LTT = 0;  // the tick of the last help with research
@@ -95,7 +95,7 @@ struct RegionNews {
     std::vector<int32_t> invaded;  // own ones that troops of others have entered
     std::vector<int32_t> gained;
     bool lostRegions = false;
-    uint32_t playersAtPeace = 0;  // their regions are no targets any more
+    PlayerSet playersAtPeace;  // their regions are no targets any more
 };
 
 // A computer player's memory between its turns. Only one thread thinks at a time, and never while the reference world
@@ -105,11 +105,11 @@ struct AIStrategy {
     const AIStrategyDef* definition = nullptr;
     std::vector<std::unique_ptr<AIPlan>> Plans;
 
-    // Player masks, but for the weapon categories. What others ask for stands in the player.
-    uint32_t ForceGlobalAttackBitscale = 0;
-    uint32_t LimitedAttackBitscale = 0;
+    // What others ask for stands in the player.
+    PlayerSet ForceGlobalAttackBitscale;
+    PlayerSet LimitedAttackBitscale;
     uint32_t DisabledWeaponCategoriesBitscale = 0;
-    uint32_t BlockedInvasionBitscale = 0;
+    PlayerSet BlockedInvasionBitscale;
 
     std::vector<int32_t> ForcedInvasionRegion;
     std::vector<int32_t> ForcedDefenceRegion;

@@ -66,7 +66,7 @@ class Preselection {
           m_enemies(GetLiveEnemyMask(m_player)),
           m_attackable(m_job.attackers | m_enemies),
           m_ceaseFire(GetCeaseFirePlayers(m_player)),
-          m_friends(GetPermanentAllyMask(m_player) | Bit(m_player)) {}
+          m_friends(GetPermanentSideMask(m_player)) {}
 
     std::vector<TargetCandidate> Run();
 
@@ -91,7 +91,7 @@ class Preselection {
     AIStrategy& m_strategy;
     const AIStrategyJob& m_job;
     const int m_player;
-    const uint32_t m_enemies, m_attackable, m_ceaseFire, m_friends;
+    const PlayerSet m_enemies, m_attackable, m_ceaseFire, m_friends;
     std::vector<TargetSeed> m_seeds;
     UnitSet m_seeded;
     CountsByUnit m_threats;
@@ -100,7 +100,7 @@ class Preselection {
 
 void Preselection::SeedNamedTargets() {
     for (Unit* unit : std::exchange(m_strategy.job.priorityTargets, {}))
-        if (IsKnown(*unit, m_player) && !HasBit(m_ceaseFire, unit->Owner)) Seed(*unit, TargetSeed::Explicit);
+        if (IsKnown(*unit, m_player) && !m_ceaseFire.Has(unit->Owner)) Seed(*unit, TargetSeed::Explicit);
 }
 
 void Preselection::SeedThreats() {
@@ -110,7 +110,7 @@ void Preselection::SeedThreats() {
             if (!zone.confirmed || !zone.unit || !IsOperational(*zone.unit) || !IsKnown(*zone.unit, m_player)) continue;
             int& threat = m_threats[zone.unit];
             threat = std::min(GreatestThreat, threat + zone.unitKills + zone.missileKills);
-            if (threat > 0 && HasBit(m_enemies & ~m_friends, zone.unit->Owner)) Seed(*zone.unit, TargetSeed::Explicit);
+            if (threat > 0 && (m_enemies - m_friends).Has(zone.unit->Owner)) Seed(*zone.unit, TargetSeed::Explicit);
         }
 }
 
@@ -119,7 +119,7 @@ void Preselection::SeedAttackers() {
         for (const UnitRefNode& attacker : own->LastAttacked) {
             if (!attacker.unit) continue;
             Unit& carrier = const_cast<Unit&>(GetTopCarrier(*attacker.unit));
-            if (HasBit(m_attackable & ~m_friends & ~m_ceaseFire, carrier.Owner) && IsOperational(carrier) &&
+            if ((m_attackable - m_friends - m_ceaseFire).Has(carrier.Owner) && IsOperational(carrier) &&
                 IsKnown(carrier, m_player))
                 Seed(carrier, TargetSeed::Explicit);
         }
@@ -134,16 +134,16 @@ bool Preselection::IsOfInterest(const Unit& unit) const {
 }
 
 void Preselection::SeedUnits() {
-    const uint32_t spared = m_ceaseFire | GetAllyMask(m_player) | Bit(m_player);
+    const PlayerSet spared = m_ceaseFire | GetSideMask(m_player);
     std::vector<Unit*> foreign;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
         if (unit.Owner == m_player) HasUsableWeapon(unit, true);
-        if (IsPlayer(unit.Owner) && !HasBit(spared, unit.Owner) && IsKnown(unit, m_player) && !unit.Type->Slave)
+        if (IsPlayer(unit.Owner) && !spared.Has(unit.Owner) && IsKnown(unit, m_player) && !unit.Type->Slave)
             foreign.push_back(&unit);
     }
     for (Unit* unit : foreign) {
-        if (HasBit(m_attackable, unit->Owner))
+        if (m_attackable.Has(unit->Owner))
             Seed(*unit, TargetSeed::Enemy);
         else if (IsOfInterest(*unit))
             Seed(*unit, TargetSeed::OfInterest);
@@ -154,12 +154,12 @@ void Preselection::SeedUnits() {
 // Not those that the own side is about to take.
 void Preselection::SeedCities() {
     for (const auto& city : CurrentMap->Cities) {
-        if (!HasBit(m_job.cityAttackMask & m_attackable & ~m_ceaseFire, city->Owner)) continue;
+        if (!((m_job.cityAttackMask & m_attackable) - m_ceaseFire).Has(city->Owner)) continue;
         Unit* unit = city->CityUnit[CurrentWorldHalf()];
         const Region* region = GetRegionByIndex(city->RegionIndex);
         if (!unit || !region || !region->IsOwned() || city->Population[CurrentWorldHalf()] <= 0) continue;
         if (!IsOccupiedByOrAlliesOf(*unit, m_player) &&
-            !((Bit(region->Owner) | region->OccupationBitscale) & m_friends))
+            !((PlayerSet(region->Owner) | region->OccupationBitscale) & m_friends))
             Seed(*unit, TargetSeed::Enemy);
     }
 }
@@ -234,7 +234,7 @@ std::optional<TargetCandidate> Preselection::Score(AIPlan& plan, const TargetSee
 void Preselection::ScoreTargets() {
     for (const TargetSeed& seed : m_seeds) {
         const Unit& target = *seed.target;
-        if (target.Type->AttackIfDestroyed && !HasBit(m_job.globalAttackMask | m_job.cityAttackMask, target.Owner))
+        if (target.Type->AttackIfDestroyed && !(m_job.globalAttackMask | m_job.cityAttackMask).Has(target.Owner))
             continue;
         if (!target.City && !IsOperational(target)) continue;
         for (const auto& plan : m_strategy.Plans)

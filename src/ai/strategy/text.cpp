@@ -28,8 +28,8 @@ void WriteMasks(const Player& player, const AIStrategy& strategy, FileStruct& fi
     file.Printf(
         "    PreferredEnemyBitscale %d  AttackersBitscale %d  ForceGlobalAttackBitscale %d  LimitedAttackBitscale %d "
         "BlockedAttackBitscale %d BlockedInvasionBitscale %d\n",
-        player.PreferredEnemyBitscale, player.AttackersBitscale, strategy.ForceGlobalAttackBitscale,
-        strategy.LimitedAttackBitscale, player.BlockedAttackBitscale, strategy.BlockedInvasionBitscale);
+        player.PreferredEnemyBitscale.bits, player.AttackersBitscale.bits, strategy.ForceGlobalAttackBitscale.bits,
+        strategy.LimitedAttackBitscale.bits, player.BlockedAttackBitscale.bits, strategy.BlockedInvasionBitscale.bits);
     if (strategy.DisabledWeaponCategoriesBitscale)
         file.Printf("    DisabledWeaponCategoriesBitscale %d\n", strategy.DisabledWeaponCategoriesBitscale);
     if (strategy.WasGlobalAttack) file.Printf("    WasGlobalAttack\n");
@@ -55,7 +55,7 @@ void WriteIntentions(const AIStrategy& strategy, FileStruct& file) {
     }
     if (const WartimeEconomy& economy = strategy.WartimeEconomy; economy.active)
         file.Printf("    WartimeEconomy Start %" PRId64 " WhoHelps %d Region %d Against %d LTT %" PRId64 "\n",
-                    economy.Start, economy.WhoHelps, economy.Region, economy.Against, economy.LTT);
+                    economy.Start, economy.WhoHelps.bits, economy.Region, economy.Against, economy.LTT);
 }
 
 // The plans name points of the map, which must not be made anew meanwhile.
@@ -96,13 +96,13 @@ void ReadExpected(Parser& reader, const char* keyword, Number& value) {
 
 void ReadMasks(Player& player, AIStrategy& strategy, Parser& reader) {
     uint32_t unused = 0;
-    ReadIfThere(reader, "PreferredEnemyBitscale", player.PreferredEnemyBitscale);
-    ReadIfThere(reader, "AttackersBitscale", player.AttackersBitscale);
-    ReadIfThere(reader, "ForceGlobalAttackBitscale", strategy.ForceGlobalAttackBitscale);
-    ReadIfThere(reader, "LimitedAttackBitscale", strategy.LimitedAttackBitscale);
+    ReadIfThere(reader, "PreferredEnemyBitscale", player.PreferredEnemyBitscale.bits);
+    ReadIfThere(reader, "AttackersBitscale", player.AttackersBitscale.bits);
+    ReadIfThere(reader, "ForceGlobalAttackBitscale", strategy.ForceGlobalAttackBitscale.bits);
+    ReadIfThere(reader, "LimitedAttackBitscale", strategy.LimitedAttackBitscale.bits);
     ReadIfThere(reader, "TacticalNukesAttackBitscale", unused);
-    ReadIfThere(reader, "BlockedAttackBitscale", player.BlockedAttackBitscale);
-    ReadIfThere(reader, "BlockedInvasionBitscale", strategy.BlockedInvasionBitscale);
+    ReadIfThere(reader, "BlockedAttackBitscale", player.BlockedAttackBitscale.bits);
+    ReadIfThere(reader, "BlockedInvasionBitscale", strategy.BlockedInvasionBitscale.bits);
     strategy.DisabledWeaponCategoriesBitscale = 0;
     ReadIfThere(reader, "DisabledWeaponCategoriesBitscale", strategy.DisabledWeaponCategoriesBitscale);
     strategy.WasGlobalAttack = reader.MatchKeyword("WasGlobalAttack");
@@ -153,7 +153,7 @@ void SkipKeysOfOldSaves(Parser& reader) {
 void ReadWartimeEconomy(WartimeEconomy& economy, Parser& reader) {
     economy.active = true;
     ReadExpected(reader, "Start", economy.Start);
-    ReadExpected(reader, "WhoHelps", economy.WhoHelps);
+    ReadExpected(reader, "WhoHelps", economy.WhoHelps.bits);
     ReadExpected(reader, "Region", economy.Region);
     ReadIfThere(reader, "Against", economy.Against);
     ReadIfThere(reader, "LTT", economy.LTT);

@@ -102,10 +102,10 @@ void DecideOnAttacks(AIStrategy& strategy, const Preparedness& prepared) {
 }
 
 // Nobody starts a war against a player whose nuclear forces it can't answer at all.
-uint32_t FindDeterrents(int player, uint32_t candidates) {
+PlayerSet FindDeterrents(int player, PlayerSet candidates) {
     constexpr float HopelessBalance = 0.05f;
     return PlayersWhere([&](int other) {
-        return HasBit(candidates & ~GetEnemyMask(player), other) && !HasSurrendered(other) &&
+        return (candidates - GetEnemyMask(player)).Has(other) && !HasSurrendered(other) &&
                GetNuclearBalance(player, other) <= HopelessBalance;
     });
 }
@@ -121,11 +121,11 @@ void DecideOnInvasions(AIStrategy& strategy, const Preparedness& prepared) {
     job.forcedInvasion = !strategy.ForcedInvasionRegion.empty();
     for (int32_t index : strategy.ForcedInvasionRegion)
         if (const Region* region = GetRegionByIndex(index); region && region->IsOwned()) {
-            set.HostileMask |= Bit(region->Owner);
-            set.TargetMask |= Bit(region->Owner);
+            set.HostileMask.Add(region->Owner);
+            set.TargetMask.Add(region->Owner);
         }
     job.invasionGo |= job.forcedInvasion || GetLiveEnemyMask(strategy.player);
-    set.HostileMask = job.invasionGo ? set.HostileMask & ~FindDeterrents(strategy.player, set.HostileMask) : 0;
+    set.HostileMask = job.invasionGo ? set.HostileMask - FindDeterrents(strategy.player, set.HostileMask) : PlayerSet();
 
     strategy.PrioritizeDefenceBuildBitscale = strategy.PrioritizeNuclearBuildBitscale = 0;
     UpdateApprovedInvasions(strategy, job.invasionGo);
@@ -133,7 +133,7 @@ void DecideOnInvasions(AIStrategy& strategy, const Preparedness& prepared) {
 
 void EndWartimeEconomy(AIStrategy& strategy) {
     if (!strategy.WartimeEconomy.active) return;
-    for (int helper : PlayersOf(strategy.WartimeEconomy.WhoHelps)) TransferPayment(helper, strategy.player, 0);
+    for (int helper : strategy.WartimeEconomy.WhoHelps) TransferPayment(helper, strategy.player, 0);
     strategy.WartimeEconomy = {};
 }
 
@@ -147,13 +147,13 @@ void CollectPriorityTargets(AIStrategy& strategy) {
     constexpr int64_t Lifetime = 3600;
     AIStrategyJob& job = strategy.job;
     job.priorityTargets.clear();
-    job.priorityTargetOwners = 0;
+    job.priorityTargetOwners = {};
     std::lock_guard lock(strategy.newsLock);
     std::erase_if(strategy.PriorityTargets, [&](const PriorityTarget& target) {
         Unit* unit = FindUnitByUID(target.uid);
         if (CurrentWorldTick() >= target.tick + Lifetime || !unit || !IsOperational(*unit)) return true;
         job.priorityTargets.push_back(unit);
-        job.priorityTargetOwners |= Bit(unit->Owner);
+        job.priorityTargetOwners.Add(unit->Owner);
         return false;
     });
 }
@@ -175,8 +175,8 @@ void Decide(AIStrategy& strategy) {
     UpdateBlockedZones(strategy);
     CollectPriorityTargets(strategy);
 
-    const uint32_t friends = GetPermanentAllyMask(strategy.player) | Bit(strategy.player);
-    for (uint32_t* players : {&job.attackers, &job.priorityTargetOwners}) *players &= ~friends;
+    const PlayerSet friends = GetPermanentSideMask(strategy.player);
+    for (PlayerSet* players : {&job.attackers, &job.priorityTargetOwners}) *players -= friends;
     if (!job.globalAttack) ChooseResearch(strategy, true);
     strategy.WasGlobalAttack = job.globalAttack;
     job.phase = AIStrategyJob::Preselection;
@@ -191,7 +191,7 @@ void CallOffAttack(Unit& unit) {
 }
 
 void CallOffHopelessFlights(AIStrategy& strategy) {
-    const uint32_t enemies = GetEnemyMask(strategy.player);
+    const PlayerSet enemies = GetEnemyMask(strategy.player);
     for (Unit* unit : ListUnitsOf(strategy.player)) {
         if (!IsOperational(*unit) || !IsFlyingClass(unit->Type->UnitClass) || unit->Type->UnitClass == SatelliteClass)
             continue;

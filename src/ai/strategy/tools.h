@@ -14,7 +14,6 @@
 // Small words that the files of the strategy share. All are about the calling thread's world.
 inline namespace strategy_tools {
 
-constexpr uint32_t AllPlayers = ~0u;
 constexpr float Unlimited = 2147483648.0f;
 
 constexpr uint32_t Bit(int index) { return index >= 0 && index < 32 ? 1u << index : 0; }
@@ -39,21 +38,5 @@ inline size_t DrawByWeight(const std::vector<double>& weights) {
 }
 
 inline bool InConquestMode() { return CurrentMap->ScoringMode == ScoringConquest; }
-
-// The players who take part and pass the test.
-template <class Test>
-uint32_t PlayersWhere(Test&& test) {
-    uint32_t mask = 0;
-    for (int i = 0; i < PlayerCount; i++)
-        if (test(i)) mask |= Bit(i);
-    return mask;
-}
-
-inline std::vector<int> PlayersOf(uint32_t mask) {
-    std::vector<int> players;
-    for (int i = 0; i < PlayerCount; i++)
-        if (HasBit(mask, i)) players.push_back(i);
-    return players;
-}
 
 }  // namespace strategy_tools

@@ -20,14 +20,13 @@ namespace {
 
 bool OneIn(int chances) { return RandomBelow(chances) == 0; }
 
-int PickPlayer(uint32_t mask) {
-    std::vector<int> players = PlayersOf(mask);
-    return players.empty() ? -1 : players[RandomBelow(static_cast<int>(players.size()))];
+int PickPlayer(PlayerSet players) {
+    return players ? *std::ranges::next(players.begin(), RandomBelow(players.Count())) : -1;
 }
 
-int64_t SumScores(uint32_t players) {
+int64_t SumScores(PlayerSet players) {
     int64_t sum = 0;
-    for (int player : PlayersOf(players)) sum += GetConquestScore(player);
+    for (int player : players) sum += GetConquestScore(player);
     return sum;
 }
 
@@ -36,7 +35,7 @@ int64_t SumScores(uint32_t players) {
 bool ProposeAlliance(int player, int other, bool forced) {
     if (AIVoting[player].alliance[other].ticks > 0) return false;
     if (HasPendingPartnershipRequest(player) || HasPendingPartnershipRequest(other)) return false;
-    for (int member : PlayersOf(GetSideMask(other))) RollAllianceVoteTimer(player, member);
+    for (int member : GetSideMask(other)) RollAllianceVoteTimer(player, member);
     const bool otherHasAllies = CountAllies(other) > 1;
     if (CountAllies(player) > 1) {
         StartVoteIfNone(otherHasAllies ? VoteMerger : VoteAdmitPartner, GetAllianceIndex(player),
@@ -54,25 +53,24 @@ bool ProposeAllianceAgainst(const AIStrategy& strategy, int enemy) {
     constexpr int LargeAlliance = 3;
     const int player = strategy.player;
     if (HasPendingPartnershipRequest(player)) return false;
-    const uint32_t possible = GetActivePlayerMask() &
-                              ~(GetCombinedEnemyMask(player) | GetSideMask(enemy) | Bit(player)) &
-                              PlayersWhere([&](int other) { return AIVoting[player].alliance[other].ticks < 1; });
-    const uint32_t fitting =
-        possible & ~(NationOf(strategy).AttackersBitscale | NationOf(strategy).PreferredEnemyBitscale) &
-        PlayersWhere([](int other) {
-            return !IsDominating(other) &&
-                   (CountPartners(other) < LargeAlliance || (PlayerTable[other].AI && !HasHumanPartner(other)));
-        });
+    const PlayerSet asked = PlayersWhere([&](int other) { return AIVoting[player].alliance[other].ticks >= 1; });
+    const PlayerSet possible =
+        GetActivePlayerMask() - GetCombinedEnemyMask(player) - GetSideMask(enemy) - PlayerSet(player) - asked;
+    const PlayerSet unfit = PlayersWhere([](int other) {
+        return IsDominating(other) ||
+               (CountPartners(other) >= LargeAlliance && (!PlayerTable[other].AI || HasHumanPartner(other)));
+    });
+    const PlayerSet fitting =
+        possible - NationOf(strategy).AttackersBitscale - NationOf(strategy).PreferredEnemyBitscale - unfit;
     const int partner = PickPlayer(fitting ? fitting : possible);
     return partner >= 0 && ProposeAlliance(player, partner, false);
 }
 
 // A player who stands alone against an alliance looks for help.
 bool SeekPartner(const AIStrategy& strategy) {
-    const std::vector<int> enemies =
-        PlayersOf((NationOf(strategy).PreferredEnemyBitscale | NationOf(strategy).AttackersBitscale) &
-                  GetActivePlayerMask() & ~Bit(strategy.player));
-    if (enemies.empty() || CountAllies(strategy.player) > 1) return false;
+    const PlayerSet enemies = (NationOf(strategy).PreferredEnemyBitscale | NationOf(strategy).AttackersBitscale) &
+                              (GetActivePlayerMask() - PlayerSet(strategy.player));
+    if (!enemies || CountAllies(strategy.player) > 1) return false;
     const int strongest = std::ranges::max(enemies, {}, CountAllies);
     return CountAllies(strongest) > 1 && OneIn(25) && ProposeAllianceAgainst(strategy, strongest);
 }
@@ -87,16 +85,15 @@ bool MayProposePolicy(int player, int policy) {
 void StartAIPolicyVote(int player, int policy) {
     const int alliance = GetAllianceIndex(player);
     if (HasOpenVote(VoteAddPolicy, alliance, policy)) return;
-    for (int member : PlayersOf(GetSideMask(player)))
-        RollPolicyVoteTimer(member, HasActiveHumanPartner(player), policy);
+    for (int member : GetSideMask(player)) RollPolicyVoteTimer(member, HasActiveHumanPartner(player), policy);
     StartVote(VoteAddPolicy, alliance, policy, "", player, true);
 }
 
 void ProposePolicies(const AIStrategy& strategy) {
     const int player = strategy.player;
     auto othersHave = [&](int policy) {
-        return GetActivePlayerMask() & ~GetSideMask(player) &
-               PlayersWhere([&](int i) { return AllianceHasPolicy(i, policy); });
+        return bool((GetActivePlayerMask() - GetSideMask(player)) &
+                    PlayersWhere([&](int i) { return AllianceHasPolicy(i, policy); }));
     };
     const struct {
         AlliancePolicy policy;
@@ -105,8 +102,8 @@ void ProposePolicies(const AIStrategy& strategy) {
     } proposals[] = {
         {PolicyRadarData, true, 100},
         {PolicyNuclearAssets, strategy.definition->WantShareNuclear, 200},
-        {PolicyInstantResearchSharing, othersHave(PolicyInstantResearchSharing) != 0, 200},
-        {PolicyMutualDefence, othersHave(PolicyMutualDefence) != 0, 200},
+        {PolicyInstantResearchSharing, othersHave(PolicyInstantResearchSharing), 200},
+        {PolicyMutualDefence, othersHave(PolicyMutualDefence), 200},
         {PolicyConstruction, true, 200},
         {PolicyScience, true, 200},
         {PolicyEspionage, true, 200},
@@ -116,7 +113,7 @@ void ProposePolicies(const AIStrategy& strategy) {
 }
 
 void TendAlliances() {
-    for (int index : PlayersOf(GetActiveAIPlayerMask())) {
+    for (int index : GetActiveAIPlayerMask()) {
         const Player& player = PlayerTable[index];
         const AIStrategy* strategy = GetStrategy(index);
         if (!strategy || player.AIDiplomacySuspended || player.Suspended || strategy->job.countdown > 0) continue;
@@ -129,8 +126,8 @@ void TendAlliances() {
 
 // -1 for nobody.
 int FindRunawayLeader() {
-    const std::vector<int> active = PlayersOf(GetActivePlayerMask());
-    if (active.empty()) return -1;
+    const PlayerSet active = GetActivePlayerMask();
+    if (!active) return -1;
     const int best = std::ranges::max(active, {}, GetConquestScore);
     return GetConquestLead(best) >= RunawayLead ? best : -1;
 }
@@ -143,25 +140,24 @@ void OpposeRunawayLeader() {
         return;
     const int leader = FindRunawayLeader();
     if (leader < 0) return;
-    if (CountAllies(leader) > 1 && !(GetPermanentAllyMask(leader) & ~Bit(leader)))
+    if (CountAllies(leader) > 1 && !(GetPermanentAllyMask(leader) - PlayerSet(leader)))
         ChangeRelation(leader, -1, RelationWar, 0);
     else
         FormCoalitionAgainst(leader);
 }
 
 // Those with a grievance and their allies, and as many others as it takes to match the leader.
-uint32_t GatherOpposition(int leader) {
-    uint32_t aggrieved = CurrentMap->PlayerNeighbourMasks[leader] | GetEnemyMask(leader);
+PlayerSet GatherOpposition(int leader) {
+    PlayerSet aggrieved = CurrentMap->PlayerNeighbourMasks[leader] | GetEnemyMask(leader);
     for (const auto& region : CurrentMap->Regions)
-        if (region->Owner == leader) aggrieved |= Bit(region->OriginalOwner);
-    const uint32_t eligible = ~GetSideMask(leader) & ~PlayersWhere(IsDominating);
-    uint32_t opposition = 0;
-    for (int player : PlayersOf(aggrieved & eligible & GetActiveAIPlayerMask()))
-        opposition |= GetSideMask(player) & eligible;
+        if (region->Owner == leader) aggrieved.Add(region->OriginalOwner);
+    const PlayerSet eligible = PlayerSet::Everybody - GetSideMask(leader) - PlayersWhere(IsDominating);
+    PlayerSet opposition;
+    for (int player : (aggrieved & eligible & GetActiveAIPlayerMask())) opposition |= GetSideMask(player) & eligible;
     while (SumScores(opposition) < GetConquestScore(leader)) {
-        int recruit = PickPlayer(GetActiveAIPlayerMask() & eligible & ~opposition);
+        int recruit = PickPlayer(GetActiveAIPlayerMask() & (eligible - opposition));
         if (recruit < 0) break;
-        opposition |= Bit(recruit);
+        opposition.Add(recruit);
     }
     return opposition;
 }
@@ -212,18 +208,18 @@ void RunAIAllianceDecisions() {
 }
 
 void FormCoalitionAgainst(int leader) {
-    for (uint32_t left = GatherOpposition(leader); left;) {
-        const int first = std::countr_zero(left);
-        const uint32_t others = left & ~Bit(first) & ~GetCombinedEnemyMask(first) & PlayersWhere([&](int other) {
-                                    return !(GetCombinedEnemyMask(other) & GetSideMask(first));
-                                });
-        const uint32_t group = others | Bit(first), speakers = group & GetActiveAIPlayerMask();
-        left &= ~group;
+    for (PlayerSet left = GatherOpposition(leader); left;) {
+        const int first = left.First();
+        const PlayerSet opposed =
+            PlayersWhere([&](int other) { return bool(GetCombinedEnemyMask(other) & GetSideMask(first)); });
+        const PlayerSet others = left - PlayerSet(first) - GetCombinedEnemyMask(first) - opposed;
+        const PlayerSet group = others | PlayerSet(first), speakers = group & GetActiveAIPlayerMask();
+        left -= group;
         if (!others || !speakers) continue;
         // People come in as somebody's allies and propose nothing by themselves.
-        const int speaker = std::countr_zero(speakers);
-        const uint32_t invited = group & ~GetSideMask(speaker);
-        for (int other : PlayersOf(invited)) ProposeAlliance(speaker, other, true);
+        const int speaker = speakers.First();
+        const PlayerSet invited = group - GetSideMask(speaker);
+        for (int other : invited) ProposeAlliance(speaker, other, true);
         if (invited) continue;
         for (int policy : {PolicyRadarData, PolicyInstantResearchSharing, PolicyMutualDefence, PolicyConstruction,
                            PolicyScience, PolicyEspionage})
@@ -234,10 +230,10 @@ void FormCoalitionAgainst(int leader) {
 void JoinAlliesInWar() {
     if (!headWorld || !ClaimHeadWorld()) return;
     const HeadWorldScope scope;  // it has the wars that the last frames declared
-    for (int player : PlayersOf(GetActivePlayerMask())) {
+    for (int player : GetActivePlayerMask()) {
         if (!AllianceHasPolicy(player, PolicyMutualDefence)) continue;
-        const uint32_t spared = GetCeaseFirePlayers(player) | GetEnemyMask(player) | GetPermanentAllyMask(player);
-        for (int enemy : PlayersOf(GetCombinedEnemyMask(player) & GetActivePlayerMask() & ~spared & ~Bit(player)))
+        const PlayerSet spared = GetCeaseFirePlayers(player) | GetEnemyMask(player) | GetPermanentAllyMask(player);
+        for (int enemy : (GetCombinedEnemyMask(player) & GetActivePlayerMask()) - spared - PlayerSet(player))
             ChangeRelation(player, enemy, RelationWar, 0);
     }
 }

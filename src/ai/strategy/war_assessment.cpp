@@ -120,7 +120,7 @@ void JudgeFronts(WarAssessment& is, const AIMissionSet& set, bool atWar) {
         is.stopWar = is.losingAttacks <= 0 && atWar && !IsRising(trend) && is.GetForceRatio() < 0.85f;
     } else if (IsRising(trend) || is.losingAttacks < 1 || !set.InvadeMissions.empty()) {
         is.stopWar = atWar && (slipping || (trend == WarTrendUnknown && is.GetForceRatio() < 0.45f));
-        (HasBit(set.HostileMask, is.opponent) ? is.pressOn : is.openFront) = true;
+        (set.HostileMask.Has(is.opponent) ? is.pressOn : is.openFront) = true;
     } else if (!atWar && is.losingAttacks < is.winningDefences) {
         is.openFront = is.GetAdvantage() > 0.5f;
     }
@@ -130,9 +130,9 @@ namespace {
 
 // Of two wars, the one that goes worse is ended.
 bool HasBetterWar(WarAssessment& is, const AIMissionSet& set) {
-    const uint32_t others = set.TargetMask & GetEnemyMask(is.player) & ~Bit(is.opponent);
+    const PlayerSet others = (set.TargetMask & GetEnemyMask(is.player)) - PlayerSet(is.opponent);
     if (!others || is.GetForceRatio() >= 0.5f) return false;
-    for (int other : PlayersOf(others)) {
+    for (int other : others) {
         WarAssessment war;
         if (AssessWar(war, is.player, other, false, false) && !war.stopWar && war.GetForceRatio() > is.GetForceRatio())
             return true;
@@ -177,12 +177,12 @@ bool AssessWar(WarAssessment& assessment, int player, int opponent, bool withInt
 
     AIHold hold(AIHold::ForReading);
     const AIMissionSet& set = strategy->GetMissionSet();
-    assessment.engaged = HasBit(set.TargetMask | set.SecondaryMask, opponent);
+    assessment.engaged = (set.TargetMask | set.SecondaryMask).Has(opponent);
     if (assessment.engaged) {
         MissionReview(assessment, *strategy).Run();
     } else {
         assessment.advantage = -1;
-        assessment.contested = CurrentMap && HasBit(CurrentMap->PlayerNeighbourMasks[player], opponent);
+        assessment.contested = CurrentMap && CurrentMap->PlayerNeighbourMasks[player].Has(opponent);
     }
     assessment.balance = GetNuclearBalance(player, opponent);
     if (withIntruders) assessment.intruders = HasForeignUnitsInTerritory(player, opponent, false);

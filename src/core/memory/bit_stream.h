@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/memory/player_set.h"
+
 struct Vec3;
 class PooledString;
 
@@ -104,6 +106,10 @@ class BitExchange {
     void operator()(Vec3& v) { m_writing ? m_stream.WriteVec3(v) : void(m_stream.ReadVec3(v)); }
     void operator()(std::string& v) { m_writing ? m_stream.WriteString(v) : void(m_stream.ReadString(v)); }
     void operator()(PooledString& v);
+    template <class Number>
+    void operator()(PlayerBits<Number>& v) {
+        (*this)(v.bits);
+    }
     void Bit(bool& v) { m_writing ? m_stream.WriteBit(v) : void(m_stream.ReadBit(v)); }
     // Any number or enumeration in the width of Wire.
     template <class Wire, class T>

@@ -13,7 +13,7 @@
 
 constexpr float MapWidthKm = 2 * Pi * KmPerRadian;
 
-inline bool IsSeen(const ByPlayer<bool>& visibleTo) { return LocalPlayer < 0 || visibleTo[size_t(LocalPlayer)]; }
+inline bool IsSeen(PlayerSet visibleTo) { return LocalPlayer < 0 || visibleTo.Has(LocalPlayer); }
 inline bool IsShown(const Explosion& explosion) {
     return !explosion.doNotDraw && explosion.progress < explosion.type->TimeTotal && IsSeen(explosion.visibleTo);
 }

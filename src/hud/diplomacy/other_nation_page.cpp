@@ -98,9 +98,9 @@ std::vector<RelationLine> ListRelations(int player) {
         else
             lines.back().names += ",  " + name;
     };
-    auto addPlayers = [&](int title, uint32_t mask) {
+    auto addPlayers = [&](int title, PlayerSet players) {
         for (int other = 0; other < PlayerCount; other++)
-            if (other != player && PlayerTable[other].Active && mask >> other & 1)
+            if (other != player && PlayerTable[other].Active && players.Has(other))
                 add(title, NameOf(PlayerTable[other]));
     };
     addPlayers(AtWarText, GetEnemyMask(player));

@@ -53,14 +53,14 @@ float GetCheckPitch() { return 1.15f * SkinHeight(Info_CheckBoxFrame); }
 
 // ---- Espionage ----
 
-PlayerChooser MakeSpyChooser() { return {.mask = GetLocalPlayerState().SpyingOn}; }
+PlayerChooser MakeSpyChooser() { return {.chosen = GetLocalPlayerState().SpyingOn}; }
 
 // What the nations that are spied on are known to have, or the next step towards it.
 std::vector<PickEntry> ListTechnologiesToSteal() {
     const PlayerWorldState& state = GetLocalPlayerState();
     std::vector<PickEntry> entries{{GetUIString(AnyTechnologyText), 0}};
     for (int other = 0; other < PlayerCount; other++) {
-        if (other == LocalPlayer || !(state.SpyingOn >> other & 1)) continue;
+        if (other == LocalPlayer || !state.SpyingOn.Has(other)) continue;
         for (const TechnologyLink& known : state.SpyTech[other]) {
             if (known.technology->points <= 0 || IsTechnologyResearched(*known.technology, LocalPlayer)) continue;
             const Technology* target = FindNextPrerequisite(*known.technology, LocalPlayer);
@@ -78,8 +78,8 @@ float DrawSpyTargets(float x, float y, float width, DiplomacyHover& hover) {
     if (chooser.IsEmpty()) return y + WriteWrapped(x, y, width, GetUIString(OnlyAlliesText), 2, PaletteDim);
     hover.spyTarget = chooser.Draw(x, y, width);
     y += chooser.Measure();
-    const uint32_t chosen = chooser.mask & GetActivePlayerMask();
-    if (chosen & ~GetAllyMask(LocalPlayer)) return y;
+    const PlayerSet chosen = chooser.chosen & GetActivePlayerMask();
+    if (chosen - GetAllyMask(LocalPlayer)) return y;
     return y + WriteWrapped(x, y, width, GetUIString(chosen ? PartnersChosenText : IdleSpiesText), 2, PaletteWarning);
 }
 float DrawEspionage(const Box& page, DiplomacyPanel& panel) {

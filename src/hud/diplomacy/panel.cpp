@@ -132,12 +132,12 @@ void DrawDiplomacyPlayerRow(DiplomacyPanel& panel, int player, const Box& row) {
     DrawProductionAndResearchIcons(player, right - icons, row.Bottom() - Sy(10) - icons / 2, icons, panel);
 }
 
-void AddPlayerWithAllies(std::vector<std::vector<int>>& runs, uint32_t& waiting, int first) {
-    if (!(waiting >> first & 1)) return;
+void AddPlayerWithAllies(std::vector<std::vector<int>>& runs, PlayerSet& waiting, int first) {
+    if (!waiting.Has(first)) return;
     runs.push_back({first});
     for (int other = 0; other < PlayerCount; other++)
-        if (other != first && waiting >> other & 1 && IsAlliedWith(other, first)) runs.back().push_back(other);
-    for (int placed : runs.back()) waiting &= ~(1u << placed);
+        if (other != first && waiting.Has(other) && IsAlliedWith(other, first)) runs.back().push_back(other);
+    for (int placed : runs.back()) waiting.Remove(placed);
 }
 
 // Joins the rows of allies.
@@ -191,7 +191,7 @@ KnownWork GetKnownWork(int player) {
 
 std::vector<std::vector<int>> OrderNationsByAlliance() {
     std::vector<std::vector<int>> runs;
-    uint32_t waiting = GetActivePlayerMask();
+    PlayerSet waiting = GetActivePlayerMask();
     if (LocalPlayer >= 0) AddPlayerWithAllies(runs, waiting, LocalPlayer);
     for (int player = 0; player < PlayerCount; player++) AddPlayerWithAllies(runs, waiting, player);
     return runs;

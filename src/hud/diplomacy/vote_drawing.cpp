@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -42,7 +41,7 @@ float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choic
     // On the left the counts, each in the middle over its name.
     const struct {
         int count, text;
-    } counts[] = {{std::popcount(vote.yes), 2335}, {std::popcount(vote.no), 2336}, {vote.CountOutstanding(), 2337}};
+    } counts[] = {{vote.yes.Count(), 2335}, {vote.no.Count(), 2336}, {vote.CountOutstanding(), 2337}};
     float column = x;
     for (const auto& entry : counts) {
         const std::string count = std::to_string(entry.count);

@@ -60,9 +60,7 @@ std::vector<PickEntry> ListPlayers(bool (*fits)(int player)) {
     return entries;
 }
 
-bool CanBeAdmitted(int player) {
-    return CountPartners(player) <= 1 && !(GetCombinedEnemyMask(LocalPlayer) >> player & 1);
-}
+bool CanBeAdmitted(int player) { return CountPartners(player) <= 1 && !GetCombinedEnemyMask(LocalPlayer).Has(player); }
 // A treaty goes on among partners, and our troops stop at the other's border until it ends.
 std::vector<PickEntry> ListNationsToAdmit() {
     constexpr int TreatyText = 3140;
@@ -278,7 +276,7 @@ void DrawAlliancePage(const Box& page, DiplomacyPanel& panel) {
         y += 1.15f * SkinHeight(Info_CheckBoxFrame);
     }
     y = DrawProposalButtons(AllianceProposals, buttonsX, top, panel.hover);
-    if ((GetPermanentAllyMask(LocalPlayer) & ~(1u << LocalPlayer)) == 0)
+    if (!(GetPermanentAllyMask(LocalPlayer) - PlayerSet(LocalPlayer)))
         panel.hover.leaveAlliance = DrawTextButton(buttonsX, y, Sx(480), LeaveText, 0.85f);
     DrawVoteList(GetVotesBox(page), AllianceVotes, panel);
     if (panel.proposal >= 0) DrawSubjectPicker(AllianceProposals, page, panel);

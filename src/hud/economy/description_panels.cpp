@@ -346,7 +346,7 @@ void AddFigures(Column& column, const UnitType& type, int player) {
     for (const WeaponConfig& config : type.WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type)) {
             if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
-            reach = std::max(reach, GetProjectedValueForUnitType(*weapon.type, RangeProperty, &type, player));
+            reach = std::max(reach, GetProjectedValue(*weapon.type, RangeProperty, &type, player));
             targets |= weapon.type->CanBeUsedAgainst;
         }
     column.AddValue(WeaponsReachText, reach);

@@ -6,10 +6,6 @@
 #include "state/player.h"
 #include "state/technology.h"
 
-bool IsHiddenFrom(const Technology& technology, int player) {
-    return player >= 0 && player < MaxPlayers && technology.disabledMask >> player & 1;
-}
-
 ResearchTree::ResearchTree(const Technology* branch, int player, int columns)
     : m_branch(branch), m_player(player), m_columns(std::max(columns, 1)) {
     for (Technology* technology : ::Technologies.all)
@@ -26,7 +22,7 @@ const ResearchTree::Cell* ResearchTree::Find(const Technology* technology) const
 }
 
 bool ResearchTree::Belongs(const Technology& technology) const {
-    return technology.points > 0 && !IsHiddenFrom(technology, m_player) &&
+    return technology.points > 0 && !IsDisabledFor(technology, m_player) &&
            std::ranges::count(technology.types, m_branch, &TechnologyLink::technology) > 0 && !IsRemoved(technology);
 }
 

@@ -36,5 +36,3 @@ class ResearchTree {
     std::vector<Technology*> m_placed;
     std::map<const Technology*, Cell> m_cells;
 };
-
-bool IsHiddenFrom(const Technology& technology, int player);  // the player can never have it

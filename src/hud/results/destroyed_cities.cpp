@@ -118,11 +118,10 @@ void DrawOrderChoice(ResultsScreen& results, float right, float y) {
 
 }  // namespace
 
-std::vector<const City*> SortCityStatistics(uint32_t players, CityOrder order, bool struckOnly) {
+std::vector<const City*> SortCityStatistics(PlayerSet players, CityOrder order, bool struckOnly) {
     std::vector<const City*> cities;
     for (const auto& city : CurrentMap->Cities)
-        if (city->Owner >= 0 && city->Owner < MaxPlayers && players >> city->Owner & 1 &&
-            !(struckOnly && city->Population[0] == city->OriginalPopulation))
+        if (players.Has(city->Owner) && !(struckOnly && city->Population[0] == city->OriginalPopulation))
             cities.push_back(city.get());
     std::ranges::stable_sort(cities, [&](const City* a, const City* b) {
         return order == CityOrder::Name ? a->ShownName < b->ShownName : GetSortKey(*a, order) > GetSortKey(*b, order);

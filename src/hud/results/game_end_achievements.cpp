@@ -1,5 +1,4 @@
 // What the end of a game earns the local player.
-#include <bit>
 
 #include "core/files/mods.h"
 #include "hud/hud_parts.h"
@@ -47,11 +46,12 @@ void CountGame(StatSlot slot, Achievement achievement) {
 
 void NoteVictoryAsNation(int player) {
     const int achievement = PlayerTable[player].Achievement;
-    const int32_t before = GetIntStat(StatWinAsFactionBits), nations = before | 1 << player;
-    if (achievement < 0 || nations == before) return;
-    SetIntStat(StatWinAsFactionBits, nations, false);
+    auto nations = PlayerSet::FromBits(uint32_t(GetIntStat(StatWinAsFactionBits)));
+    if (achievement < 0 || nations.Has(player)) return;
+    nations.Add(player);
+    SetIntStat(StatWinAsFactionBits, int32_t(nations.bits), false);
     MarkAchievementSet(achievement);
-    const int count = std::popcount(uint32_t(nations) & ((1u << MaxPlayers) - 1));
+    const int count = (nations & PlayerSet::Everybody).Count();
     if (count <= GetIntStat(StatWinAsFaction)) return;
     SetIntStat(StatWinAsFaction, count, false);
     SetAchievementProgress(WonAsEveryNation, count);

@@ -15,7 +15,7 @@ void DrawChartLegend(ResultsScreen& results, const Box& area);
 std::string FormatChartValue(int tab, int value);
 
 void DrawDestroyedCities(ResultsScreen& results, const Box& area);
-std::vector<const City*> SortCityStatistics(uint32_t players, CityOrder order, bool struckOnly);
+std::vector<const City*> SortCityStatistics(PlayerSet players, CityOrder order, bool struckOnly);
 
 bool TookPart(int player);  // also who has given up
 void DrawResultsTitle(std::string_view title, int size);

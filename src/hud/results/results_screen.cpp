@@ -248,7 +248,7 @@ bool HandleResultsMouse(GameHud& hud, const MouseButtons& buttons) {
         results.tab = hover.tab;
     } else if (hover.player >= 0) {
         Play(PageSound);
-        results.shownPlayers ^= 1u << hover.player;
+        results.shownPlayers ^= PlayerSet(hover.player);
     } else if (hover.checkBox) {
         Play(SwitchSound);
         results.struckCitiesOnly = !results.struckCitiesOnly;

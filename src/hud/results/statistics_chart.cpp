@@ -127,7 +127,7 @@ void DrawReadout(const Axes& axes, const ResultsScreen& results) {
     float reach = Sy(12);
     for (int player = 0; player < PlayerCount; player++) {
         const std::optional<int> value = GetValueAt(PlayerTable[player].History[results.tab], tick);
-        if (!value || tick > GetLastTick(player, results.tab) || !(results.shownPlayers >> player & 1) ||
+        if (!value || tick > GetLastTick(player, results.tab) || !results.shownPlayers.Has(player) ||
             std::abs(axes.GetY(*value) - MouseY()) > reach)
             continue;
         reach = std::abs(axes.GetY(*value) - MouseY());
@@ -176,7 +176,7 @@ void DrawStatisticsChart(ResultsScreen& results, const Box& area) {
             Write(area.Right() - Sx(12), percent.GetY(radiation.back().value) - Sx(12) - LineHeight(2),
                   GetUIString(ChartRadiationText), 2, Rgb(176, 124, 56), Right);
         for (int player = 0; player < PlayerCount; player++)
-            if (TookPart(player) && results.shownPlayers >> player & 1)
+            if (TookPart(player) && results.shownPlayers.Has(player))
                 DrawStatisticSeries(axes, PlayerTable[player].History[results.tab], GetLastTick(player, results.tab),
                                     PlayerTable[player].CurrentColor, Sx(5));
     }
@@ -199,7 +199,7 @@ void DrawChartLegend(ResultsScreen& results, const Box& area) {
         const Player& nation = PlayerTable[player];
         const bool hovered = IsMouseWithin(side / 2, scope.CentreX(), scope.CentreY());
         Paint(hovered ? CES_Bld_Frame_Highlight : CES_Bld_Frame, scope);
-        if (results.shownPlayers >> player & 1)
+        if (results.shownPlayers.Has(player))
             BatchSoftDisc(scope.CentreX(), scope.CentreY(), 0, 0.4f * side, ScaledColor(nation.CurrentColor, 0.35f), 1);
         Write(scope.CentreX(), scope.CentreY() - LineHeight(3) / 2, NameOf(nation), 3, PaletteTitle, Centre,
               TextOutlined);

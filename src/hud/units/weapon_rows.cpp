@@ -167,7 +167,7 @@ MissileList ListStoredWeapons(const Unit& unit) {
 Box AddRadarSlot(SlotRow& row, const RadarType& radar, const UnitType& bearer, int owner, bool lit, bool blind) {
     const Box slot = row.Add(lit ? Main2_WeaponSlotBackgroundHigh : Main2_WeaponSlotBackground,
                              GetIconForPlayer(radar, owner), blind ? Skin(Green_Disable_Sign) : nullptr);
-    row.AddBadge(slot, int(std::lround(GetProjectedValueForUnitType(radar, RangeProperty, &bearer, owner))), false);
+    row.AddBadge(slot, int(std::lround(GetProjectedValue(radar, RangeProperty, &bearer, owner))), false);
     return slot;
 }
 

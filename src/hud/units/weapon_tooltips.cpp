@@ -50,7 +50,7 @@ void AddWindowColumn(InfoPanelBuilder& panel, const AtlasSprite* icon, AddRows a
 
 void AddMissileValues(InfoPanelBuilder& panel, const MissileType& missile) {
     const Unit* launcher = panel.unit;
-    auto valueOf = [&](int property) { return GetProjectedValueForUnit(missile, property, launcher); };
+    auto valueOf = [&](int property) { return GetProjectedValue(missile, property, launcher); };
     if (const float height = valueOf(MaxElevationProperty); height > 0 && height < AnyHeight)
         AddNumberLine(panel, HeightText, height);
     AddNumberLine(panel, WeaponRangeText,
@@ -119,8 +119,8 @@ float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missil
 float BuildRadarTypeTooltip(InfoPanelBuilder& panel, const RadarType& radar) {
     const float top = BeginPanel(panel);
     AddWindowColumn(panel, GetIconForPlayer(radar, panel.unit->Owner), [&] {
-        AddNumberLine(panel, WeaponRangeText, GetProjectedValueForUnit(radar, RangeProperty, panel.unit));
-        if (const float height = GetProjectedValueForUnit(radar, MaxElevationProperty, panel.unit); height < AnyHeight)
+        AddNumberLine(panel, WeaponRangeText, GetProjectedValue(radar, RangeProperty, panel.unit));
+        if (const float height = GetProjectedValue(radar, MaxElevationProperty, panel.unit); height < AnyHeight)
             AddNumberLine(panel, HeightText, height);
         if (radar.PreciseTargeting) AddTextLine(panel, GetUIString(GuidesWeaponsText), InfoValueColour);
         if (radar.CanCalculateLaunchPosition) AddTextLine(panel, GetUIString(FindsLaunchesText), InfoLabelColour);

@@ -252,10 +252,10 @@ void AdvancedSettingsDialog::DrawTeamPickerIfOpen() {
     if (m_pickedSide < 0) return;
     TeamTable& teams = m_rules.SideTeams;
     const int dominant = FindDominantTeam(teams);
-    uint32_t hidden = GetTeamMemberMask(teams, dominant);
+    PlayerSet hidden = GetTeamMemberMask(teams, dominant);
     for (int side = 0; side < PlayerCount; side++)
-        if (!PlayerTable[side].Active) hidden |= 1u << (PlayerTable[side].ColorRemap & 31);
-    hidden &= ~(1u << (PlayerTable[m_pickedSide].ColorRemap & 31));
+        if (!PlayerTable[side].Active) hidden.Add(PlayerTable[side].ColorRemap);
+    hidden.Remove(PlayerTable[m_pickedSide].ColorRemap);
     int slot = DrawTeamPicker(m_pickerX, m_pickerY, hidden, GetUIString(TeamText));
     OnClick(true, ToggleSound, [this, &teams, slot] {
         if (slot >= 0) MoveSideToTeamOf(teams, m_pickedSide, FindSideOfColourSlot(slot));

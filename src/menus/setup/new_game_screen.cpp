@@ -74,7 +74,7 @@ void NewGameScreen::TakeSidesFromPlayers() {
 void NewGameScreen::Confirm() {
     TakeSidesFromPlayers();
     DealForces(m_setup);
-    if (m_setup.SelectedSide >= 0) m_setup.ComputerSides = GameParameters::AllSides & ~(1u << m_setup.SelectedSide);
+    if (m_setup.SelectedSide >= 0) m_setup.ComputerSides = PlayerSet::Everybody - PlayerSet(m_setup.SelectedSide);
     m_setup.SaveDistributionSnapshot();
 }
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -114,10 +113,9 @@ void RegionDistributionScreen::ShowChanges() {
 }
 
 bool RegionDistributionScreen::CanAccept() const {
-    uint32_t owners = 0;
-    for (const auto& region : regions)
-        if (region->IsOwned()) owners |= 1u << region->Owner;
-    return std::popcount(owners) >= 2;
+    PlayerSet owners;
+    for (const auto& region : regions) owners.Add(region->Owner);
+    return owners.Count() >= 2;
 }
 
 void RegionDistributionScreen::Assign(Region& region, int owner) {

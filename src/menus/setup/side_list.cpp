@@ -127,15 +127,15 @@ float SideListDrawing::Draw() {
     return m_lobby ? height + DrawObservers(rest.TakeTop(m_list.rowHeight)) : height;
 }
 
-uint32_t TakenColours(const GameParameters& setup, bool singlePlayer) {
+PlayerSet TakenColours(const GameParameters& setup, bool singlePlayer) {
     if (singlePlayer) {
         int dominant = setup.PredefinedTeams ? FindDominantTeam(setup.SideTeams) : -1;
-        return GetTeamMemberMask(setup.SideTeams, dominant) & ~(1u << (setup.SelectedSide & 31));
+        return GetTeamMemberMask(setup.SideTeams, dominant) - PlayerSet(setup.SelectedSide);
     }
-    uint32_t taken = 0;
+    PlayerSet taken;
     for (int side = 0; side < PlayerCount; side++)
         if (const Player& player = PlayerTable[side]; side != LocalPlayer && player.Active && !player.AI)
-            taken |= 1u << (player.ColorRemap & 31);
+            taken.Add(player.ColorRemap);
     return taken;
 }
 

@@ -1,16 +1,14 @@
 #include "menus/setup/teams.h"
 
 #include <algorithm>
-#include <bit>
 #include <numeric>
 
 #include "graph/color.h"
 #include "menus/screen_parts.h"
 
-static std::array<int, GameParameters::Sides + 1> CountTeams(const TeamTable& teams, uint32_t sides) {
+static std::array<int, GameParameters::Sides + 1> CountTeams(const TeamTable& teams, PlayerSet sides) {
     std::array<int, GameParameters::Sides + 1> sizes{};
-    for (int side = 0; side < GameParameters::Sides; side++)
-        if (sides >> side & 1) sizes.at(teams[side])++;
+    for (int side : sides) sizes.at(teams[side])++;
     return sizes;
 }
 
@@ -20,11 +18,11 @@ int FindDominantTeam(const TeamTable& teams) {
     return *largest > 0 && *largest >= CountActivePlayers() - 1 ? int(largest - sizes.begin()) : -1;
 }
 
-uint32_t GetTeamMemberMask(const TeamTable& teams, int team) {
-    uint32_t mask = 0;
-    for (int side = 0; side < PlayerCount; side++)
-        if (PlayerTable[side].Active && teams[side] == team) mask |= 1u << (PlayerTable[side].ColorRemap & 31);
-    return mask;
+PlayerSet GetTeamMemberMask(const TeamTable& teams, int team) {
+    PlayerSet slots;
+    for (int side : GetActivePlayerMask())
+        if (teams[side] == team) slots.Add(PlayerTable[side].ColorRemap);
+    return slots;
 }
 
 std::vector<int> OrderSidesByTeam(const TeamTable& teams) {
@@ -43,7 +41,7 @@ void MoveSideToTeamOf(TeamTable& teams, int side, int target) {
 }
 
 std::string FormatMatchSize(const GameParameters& setup) {
-    const uint32_t sides = setup.SidesInGame & GameParameters::AllSides;
+    const PlayerSet sides = setup.SidesInGame & PlayerSet::Everybody;
     if (setup.PredefinedTeams) {
         auto sizes = CountTeams(setup.SideTeams, sides);
         std::string label;
@@ -51,13 +49,13 @@ std::string FormatMatchSize(const GameParameters& setup) {
             if (size > 0) label += (label.empty() ? "" : "v") + std::to_string(size);
         if (std::ranges::max(sizes) > 1) return label;
     }
-    return std::popcount(sides) == 2 ? "1v1" : std::to_string(std::popcount(sides));
+    return sides.Count() == 2 ? "1v1" : std::to_string(sides.Count());
 }
 
-int DrawTeamPicker(float x, float y, uint32_t hiddenMask, std::string_view title) {
+int DrawTeamPicker(float x, float y, PlayerSet hidden, std::string_view title) {
     std::vector<int> offered;
     for (int side = 0; side < PlayerCount; side++)
-        if (!(hiddenMask >> side & 1)) offered.push_back(side);
+        if (!hidden.Has(side)) offered.push_back(side);
     const size_t rows = offered.size() > 4 ? 2 : 1, columns = std::max<size_t>(1, (offered.size() + rows - 1) / rows);
     const float cell = MenuUnits(76), titleHeight = MenuUnits(56);
     Box box{x, y, float(columns) * cell, titleHeight + float(rows) * cell};

@@ -13,8 +13,8 @@ using TeamTable = decltype(GameParameters::SideTeams);
 
 // The team that holds all sides in the game, or all but one; else -1.
 int FindDominantTeam(const TeamTable& teams);
-// A bit for the colour slot of each of its sides in the game.
-uint32_t GetTeamMemberMask(const TeamTable& teams, int team);
+// The colour slots of its sides in the game.
+PlayerSet GetTeamMemberMask(const TeamTable& teams, int team);
 // The sides in the game by team, then the others.
 std::vector<int> OrderSidesByTeam(const TeamTable& teams);
 // To itself: a team of its own.
@@ -23,5 +23,5 @@ void MoveSideToTeamOf(TeamTable& teams, int side, int target);
 // "2v2", "1v1", "4".
 std::string FormatMatchSize(const GameParameters& setup);
 
-// A square for each side's colour whose bit is clear; gives the one under the mouse, or -1.
-int DrawTeamPicker(float x, float y, uint32_t hiddenMask, std::string_view title);
+// A square for each colour slot but the hidden ones; gives the one under the mouse, or -1.
+int DrawTeamPicker(float x, float y, PlayerSet hidden, std::string_view title);

@@ -112,7 +112,7 @@ void ForceAttack(Unit* attacker, Unit* target) {
 
 void SetAttacker(int player, int attacker) {
     if (AIStrategy* strategy = player >= 0 && attacker >= 0 ? GetStrategy(player) : nullptr)
-        NationOf(*strategy).AttackersBitscale |= 1u << attacker;
+        NationOf(*strategy).AttackersBitscale.Add(attacker);
 }
 
 // ---- Offers ----

@@ -4,8 +4,7 @@
 
 #include "net/messages/message_form.h"
 
-// Whom computer players attack, and where they land and defend. Players are masks but for the first one, whose strategy
-// it is.
+// Whom computer players attack, and where they land and defend. The first player is the one whose strategy it is.
 
 struct AIDisabledWeapons {
     static constexpr GameMessageId Id = ID_AI_SET_DISABLED_WEAPONS;
@@ -23,7 +22,7 @@ struct AIDisabledWeapons {
 struct AIAttackers {
     static constexpr GameMessageId Id = ID_AI_SET_ATTACKERS;
     int player = 0;
-    uint32_t attackers = 0;
+    PlayerSet attackers{};
 
     void Form(MessageForm& form) {
         form.Player(player);
@@ -50,7 +49,7 @@ struct AIForcedAttack {
 struct AILimitedAttack {
     static constexpr GameMessageId Id = ID_AI_SET_LIMITED_ATTACK;
     int player = 0;
-    uint32_t players = 0;
+    PlayerSet players{};
 
     void Form(MessageForm& form) {
         form.Player(player);
@@ -62,8 +61,8 @@ struct AILimitedAttack {
 struct AIBlockedAttack {
     static constexpr GameMessageId Id = ID_AI_SET_BLOCKED_ATTACK;
     int player = 0;
-    uint32_t attacks = 0;
-    uint32_t invasions = 0;
+    PlayerSet attacks{};
+    PlayerSet invasions{};
 
     void Form(MessageForm& form) {
         form.Player(player);

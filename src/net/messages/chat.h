@@ -13,7 +13,7 @@
 struct Ping {
     static constexpr GameMessageId Id = ID_PING;
     static constexpr bool Timeless = true;
-    uint16_t humans = 0;
+    SlimPlayerSet humans{};
     ByPlayer<int32_t> budgets{};
 
     void Form(MessageForm& form);

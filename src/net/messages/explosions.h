@@ -21,8 +21,8 @@ struct ExplosionResult {
     GlobePoint place{};
     Unit* exploded = nullptr;  // if its lasting effects depend on it
     std::vector<ExplosionHit> hits{};
-    Unit* target = nullptr;   // whom the strike was aimed at
-    uint16_t perceivers = 0;  // players
+    Unit* target = nullptr;  // whom the strike was aimed at
+    SlimPlayerSet perceivers{};
 
     void Form(MessageForm& form);
     void Apply();

@@ -24,7 +24,7 @@ struct DivideOutput {
 struct ChooseEspionage {
     static constexpr GameMessageId Id = ID_ESPIONAGE_SETTINGS;
     int player = 0;
-    uint32_t targets = 0;  // players
+    PlayerSet targets{};
     uint8_t kinds = 0;
     Technology* wanted = nullptr;
 

@@ -43,4 +43,4 @@ struct ReserveTaken {
 void ChangeMissileReserve(int player, MissileType& type, int count);
 void ChangeUnitReserve(int player, UnitType& type, int count);  // the current world has them already
 // The caller takes it out of the current world's reserve. Gives the players who knew of it there.
-uint32_t RequestTakeReserveUnit(int player, UnitType& type);
+PlayerSet RequestTakeReserveUnit(int player, UnitType& type);

@@ -84,7 +84,7 @@ struct ScriptActs {
 struct SuspensionChange {
     static constexpr GameMessageId Id = ID_SCRIPT_SUSPEND;
     std::vector<Unit*> units{};
-    uint16_t players = 0;
+    SlimPlayerSet players{};
     bool suspended = false;
     uint8_t activity = 0;  // the kind of the statement's value, 0 for all
 
@@ -95,7 +95,7 @@ struct SuspensionChange {
 struct MissileAvailability {
     static constexpr GameMessageId Id = ID_SCRIPT_FLAGS;
     MissileType* type = nullptr;
-    uint16_t players = 0;
+    SlimPlayerSet players{};
     bool disabled = false;
 
     void Form(MessageForm& form) { form(type, players, disabled); }

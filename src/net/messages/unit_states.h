@@ -126,14 +126,14 @@ struct KnownPosition {
     void Answer(const MessageSender& sender);
 };
 
-// Players whose units it is in range of.
+// The checked weapons that it is in range of.
 struct InRangeChange {
     static constexpr GameMessageId Id = ID_IN_RANGE_CHANGE;
     Unit* unit = nullptr;
-    int32_t players = 0;
+    int32_t enemies = 0;
     int32_t allies = 0;
 
-    void Form(MessageForm& form) { form(unit, players, allies); }
+    void Form(MessageForm& form) { form(unit, enemies, allies); }
     void Apply();
 };
 

@@ -55,7 +55,7 @@ std::vector<CityOutputs> GetCityOutputs(const CityList& cities, int slot) {
     for (size_t i = 0; i < cities.size(); i++) {
         const City& city = *cities[i];
         const Unit* unit = city.CityUnit[slot];
-        if (unit && GetOccupierMask(*unit, false) != 0) continue;  // yields nothing
+        if (unit && GetOccupierMask(*unit, false)) continue;  // yields nothing
         outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[slot])});
         if (!unit || !unit->Type || !unit->Type->ModifierSet) continue;
         const OutputFactors& improved = factors[unit->Owner].Of(*unit);

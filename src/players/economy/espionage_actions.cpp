@@ -182,8 +182,8 @@ Unit* PickUnitToReveal(const std::vector<Unit*>& hidden) {
 void RevealUnits(int spy, int target) {
     Unit* unit = PickUnitToReveal(CollectHiddenUnits(spy, target));
     if (!unit) return;
-    unit->ForceRevealNextTurn |= 1 << spy;
-    for (int partner : IntelligencePartners(spy, target)) unit->ForceRevealNextTurn |= 1 << partner;
+    unit->ForceRevealNextTurn.Add(spy);
+    for (int partner : IntelligencePartners(spy, target)) unit->ForceRevealNextTurn.Add(partner);
 }
 
 void RevealFrontConstruction(int spy, int target) {
@@ -277,7 +277,7 @@ void RunEspionage(int spy, const ByPlayer<float>& espionageShares, int activePla
     for (int i = 0; i < PlayerCount; i++) {
         if (i == spy || !PlayerTable[i].Active) continue;
         others++;
-        if (StateOf(spy).SpyingOn >> i & 1 && !IsPermanentAllyOf(spy, i)) targets.push_back(i);
+        if (StateOf(spy).SpyingOn.Has(i) && !IsPermanentAllyOf(spy, i)) targets.push_back(i);
     }
     if (targets.empty()) return;
     for (int round = 0; round < others; round++) {

@@ -226,8 +226,8 @@ class Pass {
             const Agreements& agreements = world.players[player].Agreements;
             for (int other = 0; other < PlayerCount; other++) {
                 if (other == player || !PlayerTable[other].Active) continue;
-                auto gain = [&](uint16_t mask, Output output) {
-                    return mask >> other & 1 ? before[other][output] * AgreementGain : 0;
+                auto gain = [&](PlayerSet partners, Output output) {
+                    return partners.Has(other) ? before[other][output] * AgreementGain : 0;
                 };
                 float trade = gain(agreements.TradeAgreement, Production);
                 float research = gain(agreements.ResearchAgreement, Science);

@@ -96,7 +96,7 @@ void RegisterCities(MapStruct& map) {
 
 }  // namespace
 
-void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer) {
+void MapStruct::AssignCityOwners(bool giveUnowned, PlayerSet allowedPlayers, bool equalise, int maxPerPlayer) {
     for (auto& city : Cities) {
         city->Owner = OwnerAt(*this, *city);
         FillOriginalOwner(*city);
@@ -106,7 +106,7 @@ void MapStruct::AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool
         equalise &= city->Population[0] == city->OriginalPopulation;
     }
     std::erase_if(Cities,
-                  [&](const auto& city) { return city->Owner >= PlayerCount || !(allowedPlayers >> city->Owner & 1); });
+                  [&](const auto& city) { return city->Owner >= PlayerCount || !allowedPlayers.Has(city->Owner); });
     for (int player = 0; player < PlayerCount; player++) ThinOutCities(Cities, player, maxPerPlayer);
     if (equalise && PlayerCount > 0) EqualisePopulations(Cities);
     FreeDummyUnits();

@@ -77,8 +77,8 @@ static void FindPlayerNeighbours(MapStruct& map) {
         for (int b = a + 1; b < MaxRegions; b++) {
             int p = map.RegionOwnerTable[a], q = map.RegionOwnerTable[b];
             if (!map.RegionAdjacency[a][b] || p == q || p >= PlayerCount || q >= PlayerCount) continue;
-            map.PlayerNeighbourMasks[p] |= 1u << q;
-            map.PlayerNeighbourMasks[q] |= 1u << p;
+            map.PlayerNeighbourMasks[p].Add(q);
+            map.PlayerNeighbourMasks[q].Add(p);
         }
 }
 

@@ -153,11 +153,10 @@ void BringBackNewOwners() {
     std::unique_lock lock(Ownership.lock);
     const OwnershipMapJob job = Ownership.current;
     lock.unlock();
-    uint32_t returning = 0;
+    PlayerSet returning;
     for (auto [region, owner] : job.changes)
-        if (job.hasList && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) returning |= 1u << owner;
-    for (int player = 0; player < PlayerCount; player++)
-        if (returning >> player & 1) QueueSideChange(player, SideChange::Returns);
+        if (job.hasList && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) returning.Add(owner);
+    for (int player : returning) QueueSideChange(player, SideChange::Returns);
 }
 
 }  // namespace

@@ -71,14 +71,14 @@ int ChooseNewOwner(const Region& region, const RegionPeople& people) {
 bool CanInvade(const Unit& unit) { return unit.Type->OccupationRadius > InvaderRadiusKm && IsPlayer(unit.Owner); }
 
 // By region, the players whose forces its owner knows to be there.
-std::array<uint32_t, MaxRegions> FindInvaders() {
-    std::array<uint32_t, MaxRegions> invaders{};
+std::array<PlayerSet, MaxRegions> FindInvaders() {
+    std::array<PlayerSet, MaxRegions> invaders{};
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
         const Region* region = CanInvade(unit) ? GetRegion(unit) : nullptr;
         if (!region || !IsPlayer(region->Owner)) continue;
-        if (unit.Visibility[region->Owner].ghost || region->OccupationBitscale >> unit.Owner & 1)
-            invaders[region->Index] |= 1u << unit.Owner;
+        if (unit.Visibility[region->Owner].ghost || region->HasUnitsOf(unit.Owner))
+            invaders[region->Index].Add(unit.Owner);
     }
     return invaders;
 }
@@ -105,13 +105,13 @@ void ReportInvasion(const Region& region, int invader) {
     Happened.regionInvaded(owner);
 }
 
-void ReportChangeOfInvaders(const Region& region, uint32_t before, uint32_t now) {
+void ReportChangeOfInvaders(const Region& region, PlayerSet before, PlayerSet now) {
     const int owner = region.Owner;
-    if (uint32_t newcomers = now & ~before & ~GetAllyMask(owner) & ~(1u << owner)) {
-        ReportInvasion(region, std::countr_zero(newcomers));
+    if (PlayerSet newcomers = now - before - GetSideMask(owner)) {
+        ReportInvasion(region, newcomers.First());
         OnRegionInvaded(owner, region.Index);
     }
-    if (uint32_t enemies = GetEnemyMask(owner); before & enemies && !(now & enemies)) {
+    if (PlayerSet enemies = GetEnemyMask(owner); before & enemies && !(now & enemies)) {
         PostRegionEvent(owner, ScriptEventRegionLiberated, region.Index, owner);
         RequestReplan(owner);
     }
@@ -151,18 +151,17 @@ void CheckRegionControl() {
 }
 
 void CheckRegionInvasions() {
-    const std::array<uint32_t, MaxRegions> invaders = FindInvaders();
+    const std::array<PlayerSet, MaxRegions> invaders = FindInvaders();
     for (const auto& region : CurrentMap->Regions) {
-        const uint32_t before = region->OccupationBitscale, now = invaders[region->Index];
+        const PlayerSet before = region->OccupationBitscale, now = invaders[region->Index];
         if (before != now && IsPlayer(region->Owner)) ReportChangeOfInvaders(*region, before, now);
-        region->OccupationBitscale = static_cast<int32_t>(now);
+        region->OccupationBitscale = now;
     }
 }
 
 void NoteInvaders() {
-    const std::array<uint32_t, MaxRegions> invaders = FindInvaders();
-    for (const auto& region : CurrentMap->Regions)
-        region->OccupationBitscale = static_cast<int32_t>(invaders[region->Index]);
+    const std::array<PlayerSet, MaxRegions> invaders = FindInvaders();
+    for (const auto& region : CurrentMap->Regions) region->OccupationBitscale = invaders[region->Index];
 }
 
 void ResetInvasionNotices() { NextInvasionNotice.fill(0); }

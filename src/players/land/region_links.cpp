@@ -19,7 +19,7 @@
 namespace {
 
 // By land connection area, the players who own a region with a city on it.
-std::vector<int32_t> landAreaOwners;
+std::vector<PlayerSet> landAreaOwners;
 
 void AddOnce(std::vector<int32_t>& values, int32_t value) {
     if (std::ranges::find(values, value) == values.end()) values.push_back(value);
@@ -69,16 +69,16 @@ void LinkNeighbours(MapStruct& map) {
 }  // namespace
 
 void UpdateSharedLandOwnerMasks(MapStruct& map) {
-    std::ranges::fill(landAreaOwners, 0);
-    auto ownersOf = [](int32_t area) -> int32_t& {
+    std::ranges::fill(landAreaOwners, PlayerSet());
+    auto ownersOf = [](int32_t area) -> PlayerSet& {
         if (area >= static_cast<int32_t>(landAreaOwners.size())) landAreaOwners.resize(area + 1);
         return landAreaOwners[area];
     };
     for (const auto& region : map.Regions)
         if (region->IsOwned())
-            for (int32_t area : region->LandAreas) ownersOf(area) |= 1 << region->Owner;
+            for (int32_t area : region->LandAreas) ownersOf(area).Add(region->Owner);
     for (auto& region : map.Regions) {
-        region->SharedLandOwnerMask = 0;
+        region->SharedLandOwnerMask = {};
         for (int32_t area : region->LandAreas) region->SharedLandOwnerMask |= ownersOf(area);
     }
 }

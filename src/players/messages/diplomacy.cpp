@@ -34,17 +34,17 @@ class WarNews {
         constexpr int warDeclared = 2136, peaceMade = 2162;
         for (int i = 0; i < PlayerCount; i++) {
             if (!IsActiveHuman(i)) continue;
-            const uint32_t enemies = GetEnemyMask(i);
+            const PlayerSet enemies = GetEnemyMask(i);
             // The value names those whom it concerns.
-            if (const uint32_t newEnemies = enemies & ~m_enemies[i]; newEnemies && i != asker)
-                SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, int(newEnemies));
-            if (const uint32_t former = m_enemies[i] & ~enemies)
-                SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, int(former));
+            if (const PlayerSet newEnemies = enemies - m_enemies[i]; newEnemies && i != asker)
+                SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, int(newEnemies.bits));
+            if (const PlayerSet former = m_enemies[i] - enemies)
+                SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, int(former.bits));
         }
     }
 
   private:
-    ByPlayer<uint32_t> m_enemies;
+    ByPlayer<PlayerSet> m_enemies;
 };
 
 void ApplyRelation(int player, int other, int level, int parameter, int asker = -1) {
@@ -90,7 +90,7 @@ void RelationChange::Apply() { ApplyRelation(player, other, level, parameter); }
 
 // Alone a player can leave his alliance and declare war. All else takes an offer, which the host carries out.
 bool RelationChange::Allows(int sender) const {
-    if (other == -1) return GetAllyMask(sender);
+    if (other == -1) return bool(GetAllyMask(sender));
     return level == RelationWar && CanDeclareWar(sender, other);
 }
 

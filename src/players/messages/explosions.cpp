@@ -68,7 +68,7 @@ bool DependsOnUnit(const Unit& unit, const ExplosionType& type, const std::vecto
     for (int property : LastingProperties) {
         float plain = GetProjectedValue(type, property, unit.Owner);
         for (const ExplosionHit& hit : hits)
-            if (GetProjectedValueForUnit(type, property, unit, hit.unit) != plain) return true;
+            if (GetProjectedValue(type, property, unit, hit.unit) != plain) return true;
     }
     return false;
 }
@@ -88,7 +88,8 @@ struct Strike {
     ExplosionType* type = result.type;
     const MissileType* missile = result.missile;
     const Unit* target = result.target;
-    uint32_t countedCategories = 0, struckVictims = 0;
+    uint32_t countedCategories = 0;
+    PlayerSet struckVictims{};
     StrikeFacts facts{owner, type, result.credited};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
@@ -98,8 +99,8 @@ struct Strike {
         Explosion* explosion =
             CreateExplosion(carrier, result.place.mapX, result.place.mapY, result.place.height, type, 0);
         if (!explosion) return;
-        for (int i = 0; i < PlayerCount; i++) explosion->visibleTo[static_cast<size_t>(i)] = result.perceivers >> i & 1;
-        bool heard = LocalPlayer < 0 || result.perceivers >> LocalPlayer & 1;
+        explosion->visibleTo = result.perceivers;
+        bool heard = LocalPlayer < 0 || result.perceivers.Has(LocalPlayer);
         auto end = std::find(type->sounds.begin(), type->sounds.end(), -1);
         if (!heard || end == type->sounds.begin()) return;
         int sound = type->sounds[static_cast<size_t>(std::rand() % (end - type->sounds.begin()))];
@@ -182,8 +183,8 @@ struct Strike {
         int victim = unit.Owner;
         if (victim >= 0 && !unit.MissileType && !unit.Type->DoesNotTriggerWarWhenAttacked && IsReasonForWar(victim)) {
             QueueRelationChange(victim, owner, RelationWar, 0);
-            if (!(std::exchange(struckVictims, struckVictims | 1u << victim) >> victim & 1))
-                Happened.allyStruck(owner, victim);
+            if (!struckVictims.Has(victim)) Happened.allyStruck(owner, victim);
+            struckVictims.Add(victim);
         }
         constexpr int RememberedTicks = 8000;
         if (IsNuclear() || (type && (type->PollutionSize > 0 || type->TriggerResponse)))
@@ -312,7 +313,6 @@ void SendExplosionResult(Unit& unit, const Explosion& explosion, const std::vect
     if (explosion.type && DependsOnUnit(unit, *explosion.type, hits)) result.exploded = &unit;
     result.hits = hits;
     result.target = target;
-    for (int i = 0; i < PlayerCount; i++)
-        if (explosion.visibleTo[i]) result.perceivers = static_cast<uint16_t>(result.perceivers | 1u << i);
+    result.perceivers = SlimPlayerSet(explosion.visibleTo);
     beam ? Tell(std::move(result)) : Tell<ExplosionResult>(std::move(result));
 }

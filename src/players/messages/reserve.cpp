@@ -22,10 +22,10 @@
 namespace {
 
 // Others no longer know of what the player gave out. Gives who did.
-uint32_t ForgetInIntelligence(int owner, const UnitType* type, int count) {
-    uint32_t spies = 0;
+PlayerSet ForgetInIntelligence(int owner, const UnitType* type, int count) {
+    PlayerSet spies;
     for (int i = 0; i < PlayerCount; i++)
-        if (RemoveUnitTypeCount(GetCurrentWorld()->players[i].SpyUnit[owner], type, count)) spies |= 1u << i;
+        if (RemoveUnitTypeCount(GetCurrentWorld()->players[i].SpyUnit[owner], type, count)) spies.Add(i);
     return spies;
 }
 
@@ -121,8 +121,8 @@ void ChangeUnitReserve(int player, UnitType& type, int count) {
     TellOrAsk(ReserveChange{.player = player, .unitType = &type, .count = count});
 }
 
-uint32_t RequestTakeReserveUnit(int player, UnitType& type) {
-    const uint32_t spies = ForgetInIntelligence(player, &type, 1);
+PlayerSet RequestTakeReserveUnit(int player, UnitType& type) {
+    const PlayerSet spies = ForgetInIntelligence(player, &type, 1);
     if (IsRequest()) AwaitTakenUnit(player, type, spies);
     TellOrAsk(ReserveTaken{.unitType = &type, .player = player, .taken = IsRequest()});
     return spies;

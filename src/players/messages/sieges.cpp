@@ -27,11 +27,11 @@ constexpr MessageFamily SiegeMessages = SiegeKinds;
 void BesiegedSince::Apply() {
     Unit& city = *unit;
     city.OccupiedSince = tick;
-    city.OccupiedBy = 0;
+    city.OccupiedBy = {};
     if (city.City && tick < 0) city.City->Captured[InHeadWorld()] = false;
     int owner = city.Owner;
     if (!headWorld || !city.City || city.OccupiedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
-    int besieger = FirstPlayerOfMask(static_cast<uint32_t>(GetBesiegerMask(city, false)) & GetActivePlayerMask());
+    int besieger = FirstPlayerOfMask(GetBesiegerMask(city, false));
     if (besieger < 0 || besieger == owner || IsAttackBlockedWith(owner, besieger)) return;
     bool allied = IsAlliedWith(owner, besieger);
     if (!allied && IsInAttackersBitscale(owner, besieger)) return;

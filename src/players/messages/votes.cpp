@@ -41,8 +41,8 @@ void VoteBegins::Form(MessageForm& form) {
 
 void VoteBegins::Arrive() {
     if (!IsAllianceVote(vote->type) || GetAllianceIndex(vote->proposer) == vote->alliance)
-        vote->yes = static_cast<uint16_t>(1u << vote->proposer);
-    if (vote->type == VoteExpelMember) vote->no = static_cast<uint16_t>(1u << vote->subject);
+        vote->yes = SlimPlayerSet(vote->proposer);
+    if (vote->type == VoteExpelMember) vote->no = SlimPlayerSet(vote->subject);
     if (!InHeadWorld()) NoteVoteId(vote->id);  // not that of a request
 }
 

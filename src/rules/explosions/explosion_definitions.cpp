@@ -343,7 +343,7 @@ float GetProjectedValue(const ExplosionType& type, int property, int player) {
     return value;
 }
 
-float GetProjectedValueForUnit(const ExplosionType& type, int property, const Unit& unit, const Unit* target) {
+float GetProjectedValue(const ExplosionType& type, int property, const Unit& unit, const Unit* target) {
     float value = GetBaseValue(type, property);
     if (!type.modifiers) return value;
     const Unit* launcher = &unit;

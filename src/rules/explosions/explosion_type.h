@@ -111,7 +111,7 @@ ExplosionType* FindExplosionTypeById(int32_t id);
 
 // The lasting effect's values as modifiers change them; -1 is the local player.
 float GetProjectedValue(const ExplosionType& type, int property, int player);
-float GetProjectedValueForUnit(const ExplosionType& type, int property, const Unit& unit, const Unit* target);
+float GetProjectedValue(const ExplosionType& type, int property, const Unit& unit, const Unit* target);
 bool HasAchievementProperty(const ExplosionType& type, int achievement, int player);
 
 // How much of a target disc lies in the zone of full effect and in the ring around it, and the damage there.

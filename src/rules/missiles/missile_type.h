@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/color.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "rules/missiles/trail_settings.h"
 #include "rules/modifiers/modifier.h"
@@ -144,7 +145,7 @@ struct MissileType : MissileTraits, BorneModifiers {
 
     // Of the two worlds: 0 reference, 1 head.
     std::array<Relaxed<bool>, 2> ChosenInWorld{};
-    std::array<Relaxed<uint16_t>, 2> DisabledForPlayers{};  // player masks
+    std::array<Relaxed<SlimPlayerSet>, 2> DisabledForPlayers{};
     bool LoadFailed = false;
 };
 

@@ -110,7 +110,7 @@ void RescaleMissileDrawSizes() {
 }
 
 bool IsAvailableToPlayer(const MissileType& type, int player, int world) {
-    if (player >= 0 && type.DisabledForPlayers[world] >> player & 1) return false;
+    if (SlimPlayerSet(type.DisabledForPlayers[world]).Has(player)) return false;
     if (type.AICategories & ThreadSettings().disabledWeaponCategories) return false;
     if (!type.Tech || !MayUseTechnology(*type.Tech, player, world)) return false;
     return !type.DisablingTech || !MayUseTechnology(*type.DisablingTech, player, world);
@@ -127,17 +127,18 @@ bool IsMissileTypeAllowed(const MissileType& type) {
 }
 
 void ClearMissileDisabledMasks() {
-    for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill(uint16_t(0));
+    for (MissileType* type : ListedMissileTypes) type->DisabledForPlayers.fill({});
 }
 
 void ExchangeDisabledMissiles(BitExchange& form) {
     struct Disabled {
         int32_t type = 0;
-        uint16_t players = 0;
+        SlimPlayerSet players;
     };
     std::vector<Disabled> list;
     for (const MissileType* type : ListedMissileTypes)
-        if (const uint16_t players = type->DisabledForPlayers[CurrentWorldHalf()]) list.push_back({type->Id, players});
+        if (const SlimPlayerSet players = type->DisabledForPlayers[CurrentWorldHalf()])
+            list.push_back({type->Id, players});
     constexpr size_t Bits = 48;
     form.List(
         list,

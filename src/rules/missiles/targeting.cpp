@@ -67,14 +67,14 @@ static bool CanLeaveWater(const MissileType& type, const Unit& launcher) {
 bool IsWithinElevation(const MissileType& type, const Unit& launcher, const Unit* target, float height) {
     if (!ElevationCheckEnabled) return true;
     if (!CanLeaveWater(type, launcher)) return false;
-    return height <= GetValueForUnitAgainstUnit(type, MaxElevationProperty, launcher, target) &&
-           height >= GetValueForUnitAgainstUnit(type, MinElevationProperty, launcher, target);
+    return height <= GetProjectedValue(type, MaxElevationProperty, launcher, target) &&
+           height >= GetProjectedValue(type, MinElevationProperty, launcher, target);
 }
 
 float GetValueAgainstTarget(const MissileType& type, int property, const Unit& launcher, const Unit* target,
                             bool check) {
     if (check && !CanBeUsedAgainstUnit(type, launcher, target)) return -1;
-    return CanLeaveWater(type, launcher) ? GetValueForUnitAgainstUnit(type, property, launcher, target) : -1;
+    return CanLeaveWater(type, launcher) ? GetProjectedValue(type, property, launcher, target) : -1;
 }
 
 // A moving launcher gives up the way that the missile flies while it turns towards its target.
@@ -97,13 +97,13 @@ float GetEngagementRange(const MissileType& type, const Unit* launcher, const Un
         range = GetValueAgainstTarget(type, RangeProperty, *launcher, target, check);
         if (range <= 0) return range;
     } else if (force || (launcher && CanBeUsedAgainstUnit(type, *launcher, nullptr))) {
-        range = GetProjectedValueForUnit(type, RangeProperty, launcher);
+        range = GetProjectedValue(type, RangeProperty, launcher);
     } else {
         return -1;
     }
     if (type.Ballistic || !FliesToTarget(type) || (launcher && !PaysForTurn(*launcher->Type))) return range;
     float speed = target && launcher ? GetValueAgainstTarget(type, SpeedProperty, *launcher, target, false)
-                                     : GetProjectedValueForUnit(type, SpeedProperty, launcher);
+                                     : GetProjectedValue(type, SpeedProperty, launcher);
     return range - TurnAllowance(type, speed);
 }
 
@@ -111,8 +111,8 @@ float GetEngagementRangeForUnitType(const MissileType& type, int player, const U
                                     bool force) {
     if (!target && !force && !(type.CanBeUsedAgainst & PointBit)) return -1;
     auto valueOf = [&](int property) {
-        return target ? GetValueForTypeAgainstUnit(type, property, &unitType, player, target)
-                      : GetProjectedValueForUnitType(type, property, &unitType, player);
+        return target ? GetProjectedValue(type, property, &unitType, player, target)
+                      : GetProjectedValue(type, property, &unitType, player);
     };
     float range = valueOf(RangeProperty);
     if ((target && range <= 0) || type.Ballistic || !FliesToTarget(type) || !PaysForTurn(unitType)) return range;

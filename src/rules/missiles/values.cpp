@@ -76,27 +76,27 @@ float GetProjectedValue(const MissileType& type, int property, int player) {
     return BorneValue(type, property).For(player);
 }
 
-float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher) {
+float GetProjectedValue(const MissileType& type, int property, const Unit* launcher) {
     // Most values are the same for everybody, and there is no need to look at the launcher.
     const BorneValue value(type, property);
     return launcher && value.GetKind() != NoModifiers ? value.For(ActingUnit(*launcher)) : value.GetBase();
 }
 
-float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player) {
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player) {
     return BorneValue(type, property).For(unitType, player);
 }
 
-float GetValueForTypeAgainstType(const MissileType& type, int property, const UnitType* unitType, int player,
-                                 const UnitType* targetType, int targetPlayer) {
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player,
+                        const UnitType* targetType, int targetPlayer) {
     return BorneValue(type, property).For(unitType, player, targetType, targetPlayer);
 }
 
-float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
-                                 const Unit* target) {
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player,
+                        const Unit* target) {
     return BorneValue(type, property).For(unitType, player, target);
 }
 
-float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
+float GetProjectedValue(const MissileType& type, int property, const Unit& launcher, const Unit* target) {
     const BorneValue value(type, property);
     return value.GetKind() == NoModifiers ? value.GetBase() : value.For(ActingUnit(launcher), target);
 }

@@ -11,13 +11,13 @@ struct UnitModel;
 // A missile's values as modifiers change them for a player, a launcher or a target.
 float GetBaseValue(const MissileType& type, int property);
 float GetProjectedValue(const MissileType& type, int property, int player);
-float GetProjectedValueForUnit(const MissileType& type, int property, const Unit* launcher);
-float GetProjectedValueForUnitType(const MissileType& type, int property, const UnitType* unitType, int player);
-float GetValueForTypeAgainstType(const MissileType& type, int property, const UnitType* unitType, int player,
-                                 const UnitType* targetType, int targetPlayer);
-float GetValueForTypeAgainstUnit(const MissileType& type, int property, const UnitType* unitType, int player,
-                                 const Unit* target);
-float GetValueForUnitAgainstUnit(const MissileType& type, int property, const Unit& launcher, const Unit* target);
+float GetProjectedValue(const MissileType& type, int property, const Unit* launcher);
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player);
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player,
+                        const UnitType* targetType, int targetPlayer);
+float GetProjectedValue(const MissileType& type, int property, const UnitType* unitType, int player,
+                        const Unit* target);
+float GetProjectedValue(const MissileType& type, int property, const Unit& launcher, const Unit* target);
 float GetFullyImprovedValue(const MissileType& type, int property, const UnitType* unitType);  // researched or not
 
 void RecomputeProjectedValues(MissileType& type, int player);

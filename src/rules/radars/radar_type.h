@@ -89,13 +89,12 @@ bool CanDetectUnitType(const RadarType& radar, const UnitType& type);
 
 // The radar's values for its bearer. Those against a target are -1 when the radar can't see it.
 float GetBaseValue(const RadarType& radar, int property);
-float GetProjectedValueForUnit(const RadarType& radar, int property, const Unit* unit);
-float GetProjectedValueForUnitType(const RadarType& radar, int property, const UnitType* type, int player);
-float GetValueAgainstUnit(const RadarType& radar, int property, const Unit& observer, const Unit& target);
-float GetValueForTypeAgainstType(const RadarType& radar, int property, const UnitType* type, int player,
-                                 const UnitType* targetType, int targetOwner);
-float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,
-                                 const Unit* target);
+float GetProjectedValue(const RadarType& radar, int property, const Unit* unit);
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player);
+float GetProjectedValue(const RadarType& radar, int property, const Unit& observer, const Unit& target);
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player,
+                        const UnitType* targetType, int targetOwner);
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player, const Unit* target);
 
 void RecomputeProjectedValues(RadarType& radar, int player);
 void RecomputeRadarProjectedValues(int player);  // -1 for every player

@@ -82,26 +82,25 @@ static float GetValueIfSeen(const RadarType& radar, int property, const Unit& ta
     return maxHeight >= target.Position.height ? BorneValue(radar, property).For(bearer..., &target) : NotSeen;
 }
 
-float GetProjectedValueForUnit(const RadarType& radar, int property, const Unit* unit) {
+float GetProjectedValue(const RadarType& radar, int property, const Unit* unit) {
     return unit ? BorneValue(radar, property).For(*unit) : GetBaseValue(radar, property);
 }
 
-float GetProjectedValueForUnitType(const RadarType& radar, int property, const UnitType* type, int player) {
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player) {
     return BorneValue(radar, property).For(type, player);
 }
 
-float GetValueAgainstUnit(const RadarType& radar, int property, const Unit& observer, const Unit& target) {
+float GetProjectedValue(const RadarType& radar, int property, const Unit& observer, const Unit& target) {
     return GetValueIfSeen(radar, property, target, observer);
 }
 
-float GetValueForTypeAgainstType(const RadarType& radar, int property, const UnitType* type, int player,
-                                 const UnitType* targetType, int targetOwner) {
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player,
+                        const UnitType* targetType, int targetOwner) {
     if (!CanDetectUnitType(radar, *targetType)) return NotSeen;
     return BorneValue(radar, property).For(type, player, targetType, targetOwner);
 }
 
-float GetValueForTypeAgainstUnit(const RadarType& radar, int property, const UnitType* type, int player,
-                                 const Unit* target) {
+float GetProjectedValue(const RadarType& radar, int property, const UnitType* type, int player, const Unit* target) {
     return GetValueIfSeen(radar, property, *target, type, player);
 }
 

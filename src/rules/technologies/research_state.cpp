@@ -19,10 +19,6 @@ SupposeResearch::SupposeResearch(const ResearchSupposition& supposition) : m_out
 }
 SupposeResearch::~SupposeResearch() { CurrentSupposition = m_outer; }
 
-static bool IsDisabledFor(const Technology& technology, int player) {
-    return player >= 0 && technology.disabledMask & 1u << player;
-}
-
 // The technologies that a player has from the start: that of his slot and that of his faction.
 static bool BelongsToPlayer(const Technology& technology, int player) {
     if (player < 0 || player >= MaxPlayers) return false;
@@ -146,7 +142,7 @@ void ResetTechnologyResearchState() {
     for (auto* list : {&Technologies.all, &Technologies.defcon}) {
         for (Technology* technology : *list) {
             technology->banned.fill(uint8_t(0));
-            technology->disabledMask = 0;
+            technology->disabledMask = PlayerSet();
             ClearProgress(*technology);
         }
     }
@@ -194,59 +190,54 @@ void UnbanWithPrerequisites(Technology& technology, int world) {
 // Who can't have a technology can't have what follows from it.
 static void PropagateDisabledMask(Technology& technology) {
     for (const TechnologyLink& link : technology.successors) {
-        uint32_t mask = link.technology->disabledMask | technology.disabledMask;
-        if (mask == link.technology->disabledMask) continue;
-        link.technology->disabledMask = mask;
+        const PlayerSet before = link.technology->disabledMask, players = before | technology.disabledMask;
+        if (players == before) continue;
+        link.technology->disabledMask = players;
         PropagateDisabledMask(*link.technology);
     }
 }
 
-static void DisableFor(Technology& technology, uint32_t mask) {
-    technology.disabledMask = mask;
-    if (mask) PropagateDisabledMask(technology);
+static void DisableFor(Technology& technology, PlayerSet players) {
+    technology.disabledMask = players;
+    if (players) PropagateDisabledMask(technology);
 }
 
 void ComputeTechnologyDisabledMasks() {
     for (auto* list : {&Technologies.all, &Technologies.defcon})
-        for (Technology* technology : *list) technology->disabledMask = 0;
+        for (Technology* technology : *list) technology->disabledMask = PlayerSet();
 
-    for (Technology* faction : Technologies.factions) {
-        uint32_t mask = 0;
-        for (int player = 0; player < PlayerCount; player++)
-            if (!PlayerTable[player].Active || !IsObtainable(*faction, player)) mask |= 1u << player;
-        DisableFor(*faction, mask);
-    }
+    for (Technology* faction : Technologies.factions)
+        DisableFor(*faction, PlayersWhere([&](int player) {
+            return !PlayerTable[player].Active || !IsObtainable(*faction, player);
+        }));
     for (int player = 0; player < PlayerCount; player++)
-        if (Technology* slot = Technologies.playerSlots[player]) DisableFor(*slot, ~(1u << player));
-    if (Technologies.blocker) DisableFor(*Technologies.blocker, ~0u);
+        if (Technology* slot = Technologies.playerSlots[player])
+            DisableFor(*slot, PlayerSet::Everybody - PlayerSet(player));
+    if (Technologies.blocker) DisableFor(*Technologies.blocker, PlayerSet::Everybody);
 
     for (Technology* technology : Technologies.all) {
-        uint32_t mask = technology->disabledMask;
+        const PlayerSet before = technology->disabledMask;
+        PlayerSet players = before;
         for (const Technology* blocker : technology->blockedBy)
-            for (int player = 0; player < PlayerCount; player++)
-                if (IsObtainable(*blocker, player)) mask |= 1u << player;
-        if (mask != technology->disabledMask) DisableFor(*technology, mask);
+            players |= PlayersWhere([&](int player) { return IsObtainable(*blocker, player); });
+        if (players != before) DisableFor(*technology, players);
     }
 }
 
 void WriteResearchState(BitStream& stream) {
     for (const Technology* technology : Technologies.all) {
         if (technology->points <= 0) continue;
-        uint16_t researched = 0, inProgress = 0;
-        for (int player = 0; player < PlayerCount; player++) {
-            if (IsTechnologyResearched(*technology, player))
-                researched |= 1 << player;
-            else if (GetProgress(*technology, player) > 0)
-                inProgress |= 1 << player;
-        }
+        const PlayerSet researched =
+            PlayersWhere([&](int player) { return IsTechnologyResearched(*technology, player); });
+        const PlayerSet inProgress =
+            PlayersWhere([&](int player) { return GetProgress(*technology, player) > 0; }) - researched;
         bool banned = BannedInCurrentWorld(*technology);
         if (!researched && !inProgress && !banned) continue;
         stream.WriteUInt16(technology->uid);
-        stream.WriteUInt16(researched);
-        stream.WriteUInt16(inProgress);
+        stream.WriteUInt16(uint16_t(researched.bits));
+        stream.WriteUInt16(uint16_t(inProgress.bits));
         stream.WriteBit(banned);
-        for (int player = 0; player < PlayerCount; player++)
-            if (inProgress >> player & 1) stream.WriteFloat(GetProgress(*technology, player));
+        for (int player : inProgress) stream.WriteFloat(GetProgress(*technology, player));
     }
     stream.WriteUInt16(0);
 }
@@ -261,13 +252,14 @@ bool ReadResearchState(BitStream& stream) {
     uint16_t uid = 0;
     while (stream.ReadUInt16(uid) && uid) {
         Technology* technology = FindTechnologyByUID(uid, false);
-        uint16_t researched = 0, inProgress = 0;
+        SlimPlayerSet researched, inProgress;
         bool banned = false;
-        if (!stream.ReadUInt16(researched) || !stream.ReadUInt16(inProgress) || !stream.ReadBit(banned)) return false;
+        if (!stream.ReadUInt16(researched.bits) || !stream.ReadUInt16(inProgress.bits) || !stream.ReadBit(banned))
+            return false;
         Entry& entry = entries.emplace_back(Entry{technology, banned, {}});
         for (int player = 0; player < PlayerCount; player++) {
-            if (technology && researched >> player & 1) entry.progress.emplace_back(player, technology->points);
-            if (!(inProgress >> player & 1)) continue;
+            if (technology && researched.Has(player)) entry.progress.emplace_back(player, technology->points);
+            if (!inProgress.Has(player)) continue;
             float progress = 0;
             if (!stream.ReadFloat(progress)) return false;
             entry.progress.emplace_back(player, progress);

@@ -10,10 +10,10 @@
 
 namespace {
 
-// Player masks. Nobody goes through them in their order.
-using Makers = std::unordered_map<const UnitType*, uint32_t>;
+// Who makes a type. Nobody goes through them in their order.
+using Makers = std::unordered_map<const UnitType*, PlayerSet>;
 
-void AddProducts(Makers& makers, const UnitType& producer, uint32_t players) {
+void AddProducts(Makers& makers, const UnitType& producer, PlayerSet players) {
     for (const UnitTypeCountNode& node : producer.ProducesUnits)
         if (node.type) makers[node.type] |= players;
     for (const MissileLoadEntry& entry : producer.ProducesMissiles)
@@ -24,8 +24,8 @@ void AddProducts(Makers& makers, const UnitType& producer, uint32_t players) {
 void SetFlags(UnitType& type, const Makers& makers, int half) {
     if (!type.ProducedByAnotherUnit) return;
     auto found = makers.find(&type);
-    uint32_t players = found == makers.end() ? 0 : found->second;
-    for (int player = 0; player < MaxPlayers; player++) type.ProducibleFlags[half][player] = players >> player & 1;
+    PlayerSet players = found == makers.end() ? PlayerSet() : found->second;
+    for (int player = 0; player < MaxPlayers; player++) type.ProducibleFlags[half][player] = players.Has(player);
 }
 
 }  // namespace
@@ -34,10 +34,9 @@ void UpdateProducibleUnitTypes() {
     Makers makers;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         if (node.unit->Owner < 0 || !IsOperational(*node.unit)) continue;
-        AddProducts(makers, *node.unit->Type, 1u << node.unit->Owner);
+        AddProducts(makers, *node.unit->Type, PlayerSet(node.unit->Owner));
     }
-    constexpr uint32_t Everybody = (1u << MaxPlayers) - 1;
-    if (CityUnitType) AddProducts(makers, *CityUnitType, Everybody);
+    if (CityUnitType) AddProducts(makers, *CityUnitType, PlayerSet::Everybody);
 
     int half = CurrentWorldHalf();
     for (UnitType* type : UnitTypes()) SetFlags(*type, makers, half);

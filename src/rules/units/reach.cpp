@@ -62,9 +62,8 @@ static float GetBestOfMissiles(const UnitType& type, int player, ValueOf&& value
 float GetBestWeaponRange(const UnitType& type, int player, uint32_t classes, const UnitType*& bestType) {
     bestType = nullptr;
     float best = GetBestOfMissiles(type, player, [&](const MissileType& missile) {
-        return CanBeUsedAgainstClassMask(missile, classes)
-                   ? GetProjectedValueForUnitType(missile, RangeProperty, &type, player)
-                   : -1;
+        return CanBeUsedAgainstClassMask(missile, classes) ? GetProjectedValue(missile, RangeProperty, &type, player)
+                                                           : -1;
     });
     if (best > -1) bestType = &type;
     if (type.Range > 0 && best > 0) best += GetEffectiveAttackRadius(type, player);
@@ -80,10 +79,9 @@ float GetBestWeaponRange(const UnitType& type, int player, uint32_t classes, con
 
 float GetMaxWeaponReach(const UnitType& type, int player, const Unit* unit, const Unit* target) {
     float best = GetBestOfMissiles(type, player, [&](const MissileType& missile) {
-        if (target)
-            return GetValueForTypeAgainstUnit(missile, RangeProperty, unit ? unit->Type : &type, player, target);
-        return unit ? GetProjectedValueForUnit(missile, RangeProperty, unit)
-                    : GetProjectedValueForUnitType(missile, RangeProperty, &type, player);
+        if (target) return GetProjectedValue(missile, RangeProperty, unit ? unit->Type : &type, player, target);
+        return unit ? GetProjectedValue(missile, RangeProperty, unit)
+                    : GetProjectedValue(missile, RangeProperty, &type, player);
     });
     if (type.Range > 0 && best > 0)
         best += unit ? GetEffectiveAttackRadiusForUnit(*unit) : GetEffectiveAttackRadiusForLocalPlayer(type);
@@ -108,15 +106,14 @@ static float GetMaxReachAgainst(const UnitType& type, int player, const UnitType
 
 float GetMaxWeaponReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer) {
     return GetMaxReachAgainst(type, player, target, [&](const MissileType& missile, const UnitType& launcher) {
-        return targetPlayer < 0
-                   ? GetProjectedValueForUnitType(missile, RangeProperty, &launcher, player)
-                   : GetValueForTypeAgainstType(missile, RangeProperty, &launcher, player, &target, targetPlayer);
+        return targetPlayer < 0 ? GetProjectedValue(missile, RangeProperty, &launcher, player)
+                                : GetProjectedValue(missile, RangeProperty, &launcher, player, &target, targetPlayer);
     });
 }
 
 float GetMaxWeaponReachAgainstUnit(const UnitType& type, int player, const Unit& target) {
     return GetMaxReachAgainst(type, player, *target.Type, [&](const MissileType& missile, const UnitType& launcher) {
-        return GetValueForTypeAgainstUnit(missile, RangeProperty, &launcher, player, &target);
+        return GetProjectedValue(missile, RangeProperty, &launcher, player, &target);
     });
 }
 
@@ -201,7 +198,7 @@ float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitT
 static float GetExpectedDamage(const MissileType& missile, const UnitType& attacker, int player, const UnitType& target,
                                int targetPlayer, float targetSize) {
     auto valueOf = [&](int property) {
-        return GetValueForTypeAgainstType(missile, property, &attacker, player, &target, targetPlayer);
+        return GetProjectedValue(missile, property, &attacker, player, &target, targetPlayer);
     };
     float damage = valueOf(DamageProperty);
     float heads = GetProjectedValue(missile, HeadsProperty, player);
@@ -209,8 +206,7 @@ static float GetExpectedDamage(const MissileType& missile, const UnitType& attac
     if (damage <= 0) return 0;
 
     if (const MissileType* targetMissile = target.CompanionMissile) {
-        damage *= GetValueForTypeAgainstType(*targetMissile, CanBeInterceptedProperty, &target, targetPlayer, &attacker,
-                                             player);
+        damage *= GetProjectedValue(*targetMissile, CanBeInterceptedProperty, &target, targetPlayer, &attacker, player);
         return missile.FreeFalling ? damage * 0.01f : damage;
     }
     float fullEffect = GetProjectedValue(missile, FullEffectRangeProperty, player);
@@ -274,13 +270,13 @@ static float GetBestOfRadars(const UnitType& type, int player, ValueOf&& valueOf
 
 float GetRadarReachAgainstType(const UnitType& type, int player, const UnitType& target, int targetPlayer) {
     return GetBestOfRadars(type, player, [&](const RadarType& radar) {
-        return GetValueForTypeAgainstType(radar, RangeProperty, &type, player, &target, targetPlayer);
+        return GetProjectedValue(radar, RangeProperty, &type, player, &target, targetPlayer);
     });
 }
 
 float GetRadarReachAgainstUnit(const UnitType& type, int player, const Unit& target) {
     MissilesStandAlone alone;  // a missile on its launcher is judged as if it flew
     return GetBestOfRadars(type, player, [&](const RadarType& radar) {
-        return GetValueForTypeAgainstUnit(radar, RangeProperty, &type, player, &target);
+        return GetProjectedValue(radar, RangeProperty, &type, player, &target);
     });
 }

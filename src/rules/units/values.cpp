@@ -80,7 +80,7 @@ static float GetModifierScale(const UnitType&, int property) {
 float GetProjectedValue(const UnitType& type, int property, int player) {
     return BorneValue(type, property).For(player);
 }
-float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other) {
+float GetProjectedValue(const UnitType& type, int property, const Unit& unit, const Unit* other) {
     return BorneValue(type, property).For(unit, other);
 }
 float GetFullyImprovedValue(const UnitType& type, int property) { return BorneValue(type, property).AtBest(&type); }
@@ -94,12 +94,12 @@ static float GetForPlayer(const UnitType& type, int property, int player) {
 
 static float GetForUnit(const UnitType& type, int property, const Unit& unit) {
     return type.CompanionMissile ? GetValueAgainstTarget(*type.CompanionMissile, property, unit, nullptr, false)
-                                 : GetProjectedValueForUnit(type, property, unit, nullptr);
+                                 : GetProjectedValue(type, property, unit, nullptr);
 }
 
 // What missiles don't have.
 static float GetUnlessMissile(const UnitType& type, int property, const Unit& unit) {
-    return type.CompanionMissile ? 0 : GetProjectedValueForUnit(type, property, unit, nullptr);
+    return type.CompanionMissile ? 0 : GetProjectedValue(type, property, unit, nullptr);
 }
 
 float GetRange(const UnitType& type, int player) { return GetForPlayer(type, RangeProperty, player); }
@@ -123,14 +123,14 @@ float GetElevation(const UnitType& type, int player) { return GetForPlayer(type,
 float GetMinElevation(const UnitType& type, int player) { return GetForPlayer(type, MinElevationProperty, player); }
 float GetPower(const UnitType& type, int player) { return GetProjectedValue(type, PowerProperty, player); }
 float GetPowerForUnit(const UnitType& type, const Unit& unit) {
-    return GetProjectedValueForUnit(type, PowerProperty, unit, nullptr);
+    return GetProjectedValue(type, PowerProperty, unit, nullptr);
 }
 float GetDisassembleTime(const UnitType& type, int player) {
     return GetProjectedValue(type, DisassembleTimeProperty, player);
 }
 float GetAttackDelay(const UnitType& type, int player) { return GetProjectedValue(type, AttackDelayProperty, player); }
 float GetAttackDelayForUnit(const UnitType& type, const Unit& unit) {
-    return GetProjectedValueForUnit(type, AttackDelayProperty, unit, nullptr);
+    return GetProjectedValue(type, AttackDelayProperty, unit, nullptr);
 }
 bool HasAttackOnMove(const UnitType& type, int player) {
     return GetProjectedValue(type, AttackOnMoveProperty, player) > 0;
@@ -139,7 +139,7 @@ float GetResupplyRangeForUnit(const UnitType& type, const Unit& unit) {
     return GetUnlessMissile(type, ResupplyRangeProperty, unit);
 }
 float GetModelLaunchTimeForUnit(const UnitType& type, const Unit& unit) {
-    return GetProjectedValueForUnit(type, ModelLaunchTimeProperty, unit, nullptr);
+    return GetProjectedValue(type, ModelLaunchTimeProperty, unit, nullptr);
 }
 bool MayServeOthers(const UnitType& type) {
     const ModifierSet* modifiers = type.ModifierSet.get();

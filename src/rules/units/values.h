@@ -5,7 +5,7 @@
 // A unit type's values: as defined, as a player sees them, as a unit sees them.
 float GetBaseValue(const UnitType& type, int property);
 float GetProjectedValue(const UnitType& type, int property, int player);
-float GetProjectedValueForUnit(const UnitType& type, int property, const Unit& unit, const Unit* other);
+float GetProjectedValue(const UnitType& type, int property, const Unit& unit, const Unit* other);
 float GetFullyImprovedValue(const UnitType& type, int property);  // researched or not
 
 float GetRange(const UnitType& type, int player);

@@ -17,7 +17,7 @@ constexpr const char* PolicyNames[AlliancePolicies] = {
 
 struct AgreementKey {
     const char* keyword;
-    uint16_t Agreements::*mask;
+    SlimPlayerSet Agreements::*players;
 };
 constexpr AgreementKey AgreementKeys[] = {{"TradeAgreement", &Agreements::TradeAgreement},
                                           {"ResearchAgreement", &Agreements::ResearchAgreement},
@@ -26,7 +26,7 @@ constexpr AgreementKey AgreementKeys[] = {{"TradeAgreement", &Agreements::TradeA
                                           {"ShareNuclearAssets", &Agreements::ShareNuclearAssets}};
 
 void Exchange(BitExchange form, Agreements& agreements) {
-    for (const AgreementKey& key : AgreementKeys) form(agreements.*key.mask);
+    for (const AgreementKey& key : AgreementKeys) form(agreements.*key.players);
 }
 
 void Exchange(BitExchange form, Alliance& alliance) {
@@ -42,12 +42,13 @@ void Exchange(BitExchange form, Alliance& alliance) {
 void ReadAgreements(Agreements& agreements, Parser& reader) {
     agreements = {};
     for (const AgreementKey& key : AgreementKeys)
-        if (reader.MatchKeyword(key.keyword)) agreements.*key.mask = static_cast<uint16_t>(reader.ReadInt());
+        if (reader.MatchKeyword(key.keyword)) (agreements.*key.players).bits = static_cast<uint16_t>(reader.ReadInt());
 }
 
 void WriteAgreements(const Agreements& agreements, FileStruct& file) {
     file.Printf("  Agreements\n");
-    for (const AgreementKey& key : AgreementKeys) file.Printf("    %s %d\n", key.keyword, agreements.*key.mask);
+    for (const AgreementKey& key : AgreementKeys)
+        file.Printf("    %s %d\n", key.keyword, (agreements.*key.players).bits);
 }
 
 void ReadAgreementsStream(Agreements& agreements, BitStream& stream) {

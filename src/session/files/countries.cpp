@@ -126,7 +126,7 @@ void ApplySideOrder(std::array<uint8_t, MaxMapPlayers>& sideOrder) {
 
 }  // namespace
 
-void MapStruct::ReadCountries(Parser& reader, uint32_t activePlayers, std::array<uint8_t, MaxMapPlayers>& sideOrder,
+void MapStruct::ReadCountries(Parser& reader, PlayerSet activePlayers, std::array<uint8_t, MaxMapPlayers>& sideOrder,
                               int scoringMode) {
     OwnershipName = reader.ReadString();
     OwnershipRasterName = OwnershipName + ".cmap";
@@ -137,7 +137,7 @@ void MapStruct::ReadCountries(Parser& reader, uint32_t activePlayers, std::array
     }
     ReadPlayers(*this, reader, [&](Player& player) {
         ReadPlayerBlock(player, reader, &RegionRenames, scoringMode, false, multiCountry);
-        if (!(activePlayers >> PlayerCount & 1)) player.Active = false;
+        if (!activePlayers.Has(PlayerCount)) player.Active = false;
         if (player.ColorRemap != -1) sideOrder[PlayerCount] = static_cast<uint8_t>(player.ColorRemap);
     });
 

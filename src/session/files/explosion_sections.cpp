@@ -21,23 +21,15 @@
 #include "units/combat/beams.h"
 #include "units/unit_queries.h"
 
-static bool IsShownTo(const ByPlayer<bool>& visibleTo, int player) {
-    return PlayerTable[player].Active && visibleTo[size_t(player)];
-}
-
 static int GetTerritoryAt(float x, float y) { return CurrentMap ? GetTerritoryOwnerAt(x, y) : -1; }
 
 // ---- Explosions ----
 
-static void WriteViewers(FileStruct& file, const ByPlayer<bool>& visibleTo) {
-    for (int player = 0; player < MaxPlayers; player++)
-        if (IsShownTo(visibleTo, player)) file.Printf("  vis %d\n", player);
+static void WriteViewers(FileStruct& file, PlayerSet visibleTo) {
+    for (int player : (visibleTo & GetActivePlayerMask())) file.Printf("  vis %d\n", player);
 }
-static void ReadViewers(Parser& reader, ByPlayer<bool>& visibleTo) {
-    while (reader.MatchKeyword("vis")) {
-        const int64_t player = reader.ReadInt();
-        if (player >= 0 && player < MaxPlayers) visibleTo[size_t(player)] = true;
-    }
+static void ReadViewers(Parser& reader, PlayerSet& visibleTo) {
+    while (reader.MatchKeyword("vis")) visibleTo.Add(int(reader.ReadInt()));
 }
 
 static void WriteExplosion(FileStruct& file, const Explosion& explosion) {
@@ -204,7 +196,7 @@ void ReadBeamSection(Parser& reader) {
 
 // ---- Snapshots ----
 
-static void Exchange(BitExchange& form, Explosion& explosion, uint32_t& type, uint16_t& viewers) {
+static void Exchange(BitExchange& form, Explosion& explosion, uint32_t& type, SlimPlayerSet& viewers) {
     form(type);
     form(explosion.x);
     form(explosion.y);
@@ -232,9 +224,7 @@ void WriteExplosionsToBitStream(BitStream& stream) {
         stream.WriteUInt32(uint32_t(list->size()));
         for (Explosion explosion : *list) {
             uint32_t type = uint32_t(explosion.type->id);
-            uint16_t viewers = 0;
-            for (int player = 0; player < MaxPlayers; player++)
-                if (IsShownTo(explosion.visibleTo, player)) viewers |= uint16_t(1 << player);
+            SlimPlayerSet viewers(explosion.visibleTo & GetActivePlayerMask());
             Exchange(form, explosion, type, viewers);
         }
     }
@@ -254,12 +244,11 @@ bool ReadExplosionsFromBitStream(BitStream& stream) {
         while (count-- > 0) {
             Explosion explosion;
             uint32_t type = 0;
-            uint16_t viewers = 0;
+            SlimPlayerSet viewers;
             Exchange(form, explosion, type, viewers);
             explosion.type = FindExplosionTypeById(int32_t(type));
             if (!explosion.type) continue;
-            for (int player = 0; player < MaxPlayers; player++)
-                explosion.visibleTo[size_t(player)] = viewers >> player & 1;
+            explosion.visibleTo = viewers;
             if (explosion.type->RandomAngle) explosion.angle = RandomDirection();
             explosion.territory = int8_t(GetTerritoryAt(explosion.x, explosion.y));
             explosion.up = MapCoordsToVector(explosion.x, explosion.y);

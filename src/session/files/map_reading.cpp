@@ -316,7 +316,7 @@ void UnitFilter::Read(Parser& parser) {
     parser.ExpectKeyword("FilterBitscale");
     FilterBitscale = static_cast<int32_t>(parser.ReadInt());
     parser.ExpectKeyword("FactionBitscale");
-    FactionBitscale = static_cast<int32_t>(parser.ReadInt());
+    FactionBitscale.bits = static_cast<uint32_t>(parser.ReadInt());
     parser.ExpectKeyword("UTStamper");
     Generation = parser.ReadInt();
     bool exclude = parser.MatchKeyword("exclude");
@@ -329,7 +329,7 @@ void UnitFilter::Read(Parser& parser) {
 }
 
 void UnitFilter::Write(FileStruct& file) const {
-    file.Printf("UnitFilter FilterBitscale %d FactionBitscale %d  ", FilterBitscale, FactionBitscale);
+    file.Printf("UnitFilter FilterBitscale %d FactionBitscale %d  ", FilterBitscale, FactionBitscale.bits);
     file.Printf("UTStamper %lld ", static_cast<long long>(Generation));
     // The shorter list of the two.
     bool exclude = Allowed.count() > TypeCount / 2;
@@ -342,7 +342,7 @@ void UnitFilter::Write(FileStruct& file) const {
 void UnitFilter::UpdateActive() {
     Active = false;
     for (int player = 0; player < PlayerCount; player++)
-        Active |= PlayerTable[player].Active && !(FactionBitscale >> player & 1);
+        Active |= PlayerTable[player].Active && !FactionBitscale.Has(player);
     for (const UnitType* type : UnitTypes())
         Active |= !type->SpecialState && !Allowed[GetUnitTypePoolIndex(*type) % TypeCount];
 }
@@ -395,11 +395,11 @@ static void ScaleEconomies(const RegionList& regions) {
 }
 
 // Whatever regions they begin with, all who take part make as much.
-static void EqualiseEconomies(const RegionList& regions, uint32_t players) {
+static void EqualiseEconomies(const RegionList& regions, PlayerSet players) {
     const ByPlayer<Economy> homes = SumHomes(regions);
     for (size_t output = 0; output < Economy().size(); output++) {
         float sum = 0, nations = 0;
-        auto makes = [&](int player) { return players >> player & 1 && homes[player][output] > 0; };
+        auto makes = [&](int player) { return players.Has(player) && homes[player][output] > 0; };
         for (int player = 0; player < PlayerCount; player++)
             if (makes(player)) sum += homes[player][output], nations++;
         for (int player = 0; player < PlayerCount; player++)

@@ -172,7 +172,7 @@ void ReadOwnershipMap(Reading& in) {
         map.ReadSetupOwnership(in.reader, in.ownerGrid);
     } else {
         std::array<uint8_t, MaxMapPlayers> order = GameParameters().SideColourSlots;
-        map.ReadCountries(in.reader, setup ? setup->SidesInGame : GameParameters::AllSides,
+        map.ReadCountries(in.reader, setup ? setup->SidesInGame : PlayerSet::Everybody,
                           setup ? setup->SideColourSlots : order, setup ? setup->ScoringMode : ScoringDefault);
     }
     if (setup) TakeSidesFromSetup(map, *setup, in.setupRead);
@@ -242,18 +242,18 @@ void ReadMissilesDisabledForAI(Reading& in) {
     std::string name;
     while (in.reader.TryReadString(name)) {
         MissileType* type = FindMissileTypeByName(name, true);
-        auto players = static_cast<uint16_t>(in.reader.ReadInt());
+        const auto players = SlimPlayerSet::FromBits(static_cast<uint16_t>(in.reader.ReadInt()));
         if (type) type->DisabledForPlayers[0] = players;
     }
 }
 
 void WriteMissilesDisabledForAI(FileStruct& file, const MapStruct&) {
-    auto isDisabled = [](const MissileType* type) { return type->DisabledForPlayers[0] != 0; };
+    auto playersOf = [](const MissileType* type) -> SlimPlayerSet { return type->DisabledForPlayers[0]; };
+    auto isDisabled = [&](const MissileType* type) { return bool(playersOf(type)); };
     if (std::ranges::none_of(MissileTypes(), isDisabled)) return;
     file.Printf("DisabledForAIMissiles\n");
     for (const MissileType* type : MissileTypes())
-        if (isDisabled(type))
-            file.Printf("  \"%s\" %d\n", EscapeQuotedText(type->Name).c_str(), int(type->DisabledForPlayers[0]));
+        if (isDisabled(type)) file.Printf("  \"%s\" %d\n", EscapeQuotedText(type->Name).c_str(), playersOf(type).bits);
 }
 
 // ---- Cities ----
@@ -266,10 +266,10 @@ void ReadCitiesKey(Reading& in) {
     }
     if (map.ModelsPath.empty()) map.ModelsPath.emplace_back("Units/Images/City");
     if (in.setupRead) {
-        map.ReadCities(in.reader, GameParameters::AllSides, false, true, false);
+        map.ReadCities(in.reader, PlayerSet::Everybody, false, true, false);
     } else {
         ShowLoadingProgress(GetUIString(2351));
-        map.ReadCities(in.reader, in.setup ? in.setup->SidesInGame : GameParameters::AllSides,
+        map.ReadCities(in.reader, in.setup ? in.setup->SidesInGame : PlayerSet::Everybody,
                        in.setup && in.setup->EqualizePopulation, false, in.newGame);
     }
     if (!in.reader.MatchKeyword("SetTotalInitialPopulation")) return;

@@ -133,7 +133,7 @@ void ResetCities(MapStruct& map) {
             unit->PotentialBlockers.clear();
             unit->LastAttacked.clear();
             unit->OccupiedSince = -1;
-            unit->OccupiedBy = 0;
+            unit->OccupiedBy = {};
             std::lock_guard hold(unit->AffectedByExplosion.lock);
             unit->AffectedByExplosion.list.clear();
         }
@@ -162,7 +162,7 @@ void ApplyOccupation(const OccupationRecord& record) {
     if (!city || !city->CityUnit[0]) return;
     Unit& unit = *city->CityUnit[0];
     unit.OccupiedSince = record.since;
-    unit.OccupiedBy = 0;
+    unit.OccupiedBy = {};
     for (uint32_t uid : record.occupiers)
         if (Unit* occupier = FindUnitByUID(uid)) unit.PotentialBlockers.push_back({occupier, 0, uid});
 }

@@ -69,8 +69,8 @@ MapStruct::MapStruct(Parser& reader, GameParameters* setup, bool newGame) : MapS
     if (setup && !setup->Cities.empty())
         KeepCitiesOfGame(std::exchange(setup->Cities, {}));
     else if (newGame)
-        AssignCityOwners(false, setup ? setup->SidesInGame : GameParameters::AllSides,
-                         setup && setup->EqualizePopulation, MaxPerPlayer);
+        AssignCityOwners(false, setup ? setup->SidesInGame : PlayerSet::Everybody, setup && setup->EqualizePopulation,
+                         MaxPerPlayer);
     else
         RestoreCityOwners();
     RefreshGraphOwnership(*this);

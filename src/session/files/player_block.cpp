@@ -240,10 +240,10 @@ const Format& BlockFormat() {
          }},
         {"SpyingOn",
          [](Parser& reader, Block& block) {
-             block.state.SpyingOn = 0;
+             block.state.SpyingOn = {};
              int64_t count = reader.ReadInt();
-             for (int64_t i = 0; i < std::min<int64_t>(count, 32); i++)
-                 block.state.SpyingOn |= uint32_t(reader.ReadBoolValue()) << i;
+             for (int i = 0; i < std::min<int64_t>(count, 32); i++)
+                 if (reader.ReadBoolValue()) block.state.SpyingOn.Add(i);
          }},
         Ignored("SpyPriority"),
         Field("NuclearEfficiency", &S::NuclearEfficiency),
@@ -338,7 +338,7 @@ const Format& BlockFormat() {
         {"Agreements", [](Parser& reader, Block& block) { ReadAgreements(block.state.Agreements, reader); }},
         {"TradeAgreement",  // agreements without a heading
          [](Parser& reader, Block& block) {
-             auto trade = static_cast<uint16_t>(reader.ReadInt());
+             const auto trade = SlimPlayerSet::FromBits(static_cast<uint16_t>(reader.ReadInt()));
              ReadAgreements(block.state.Agreements, reader);
              block.state.Agreements.TradeAgreement = trade;
          }},
@@ -476,7 +476,7 @@ void WriteNumbers(FileStruct& file, const char* keyword, const ByPlayer<T>& valu
 void WriteGameState(const PlayerWorldState& state, FileStruct& file) {
     file.Printf("  APValue %f %f %f\n", state.APValue[0], state.APValue[1], state.APValue[2]);
     file.Printf("  SpyingOn %d", PlayerCount);
-    for (int i = 0; i < PlayerCount; i++) file.Printf(" %s", TrueFalse(state.SpyingOn >> i & 1));
+    for (int i = 0; i < PlayerCount; i++) file.Printf(" %s", TrueFalse(state.SpyingOn.Has(i)));
     file.Printf("\n  NuclearEfficiency %f\n", state.NuclearEfficiency);
     file.Printf("\n  TechLevel %f\n", state.TechLevel);
     file.Printf("\n  DEFCONLevel %d\n", state.DEFCONLevel);

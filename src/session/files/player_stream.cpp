@@ -209,11 +209,11 @@ void ExchangeStocks(BitExchange& form, PlayerWorldState& state) {
         [](const auto& pair) { return pair.first && pair.second; });
 }
 
-// A tick for each player of the mask; the others get `none`.
-void ExchangeTicks(BitExchange& form, uint32_t mask, ByPlayer<int64_t>& ticks, int64_t none) {
-    form(mask);
+// A tick for each of the players; the others get `none`.
+void ExchangeTicks(BitExchange& form, PlayerSet players, ByPlayer<int64_t>& ticks, int64_t none) {
+    form(players);
     for (int i = 0; i < MaxPlayers; i++) {
-        if (mask >> i & 1)
+        if (players.Has(i))
             form(ticks[i]);
         else if (!form.Writing())
             ticks[i] = none;
@@ -230,9 +230,9 @@ void ExchangeRelations(BitExchange& form, PlayerWorldState& state) {
         else if (!form.Writing())
             state.PartnershipFrom[i] = PlayerWorldState::NoPartnership;
     }
-    ExchangeTicks(form, form.Writing() ? GetCeaseFireMask(state) : 0, state.CeaseFire, 0);
+    ExchangeTicks(form, form.Writing() ? GetCeaseFireMask(state) : PlayerSet(), state.CeaseFire, 0);
     if (Has(form, SnapshotWithdrawals))
-        ExchangeTicks(form, form.Writing() ? GetForceWithdrawMask(state) : 0, state.ForceWithdrawTick, -1);
+        ExchangeTicks(form, form.Writing() ? GetForceWithdrawMask(state) : PlayerSet(), state.ForceWithdrawTick, -1);
     else
         state.ForceWithdrawTick.fill(-1);
 

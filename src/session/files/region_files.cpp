@@ -82,11 +82,12 @@ void SetNobodysRegions(RegionList& regions) {
 void ReadRegionState(Parser& reader, Region& region) {
     region.OriginalOwner = region.Owner = static_cast<int32_t>(reader.ReadInt());
     region.OccupiedSince = -1;
-    region.OccupationBitscale = 0;
+    region.OccupationBitscale = PlayerSet();
     region.HighlightColor = {0, 0, 0, 0};
     if (reader.MatchKeyword("Original")) region.OriginalOwner = static_cast<int32_t>(reader.ReadInt());
     if (reader.MatchKeyword("OccupiedSince")) region.OccupiedSince = reader.ReadInt();
-    if (reader.MatchKeyword("OccupationBitscale")) region.OccupationBitscale = static_cast<int32_t>(reader.ReadInt());
+    if (reader.MatchKeyword("OccupationBitscale"))
+        region.OccupationBitscale = PlayerSet::FromBits(uint32_t(reader.ReadInt()));
     region.Highlighted = reader.MatchKeyword("highlight");
     if (region.Highlighted) reader.ReadColor(region.HighlightColor);
 }
@@ -157,7 +158,7 @@ void WriteRegionState(FileStruct& file, const MapStruct& map) {
         if (region->OriginalOwner != -1 && region->OriginalOwner != region->Owner)
             file.Printf("Original %d OccupiedSince %lld ", region->OriginalOwner,
                         static_cast<long long>(region->OccupiedSince));
-        file.Printf("OccupationBitscale %d ", int32_t(region->OccupationBitscale));
+        file.Printf("OccupationBitscale %d ", PlayerSet(region->OccupationBitscale).bits);
         if (region->Highlighted)
             file.Printf(" highlight \"#%s\"\n", ColorToHexText(region->HighlightColor).c_str());
         else

@@ -33,7 +33,7 @@ constexpr int64_t PingPeriod = 90, SilenceBeforeLag = 180;  // real ticks
 void SendPing() {
     Ping ping;
     for (int i = 0; i < PlayerCount; i++) {
-        ping.humans |= IsActiveHuman(i) << i;
+        if (IsActiveHuman(i)) ping.humans.Add(i);
         ping.budgets[i] = GetPauseBudget(i);
     }
     Tell(ping);
@@ -111,12 +111,12 @@ constexpr MessageFamily ChatMessages = ChatKinds;
 void Ping::Form(MessageForm& form) {
     form(humans);
     for (int i = 0; i < PlayerCount; i++)
-        if (humans >> i & 1) form(budgets[i]);
+        if (humans.Has(i)) form(budgets[i]);
 }
 
 void Ping::Receive(const MessageSender&) {
     for (int i = 0; i < PlayerCount; i++)
-        if (humans >> i & 1) SetPauseBudget(i, budgets[i]);
+        if (humans.Has(i)) SetPauseBudget(i, budgets[i]);
     SendToHost(Encode(Pong{}));
 }
 

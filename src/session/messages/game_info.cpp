@@ -93,8 +93,8 @@ bool LoadMapOfSetup(GameParameters& setup) {
 void TakeSides(GameParameters& setup, int playerCount) {
     for (int i = 0; i < playerCount; i++) {
         Player& player = PlayerTable[i];
-        player.Active = setup.SidesInGame >> i & 1;
-        player.AI = setup.ComputerSides >> i & 1;
+        player.Active = setup.SidesInGame.Has(i);
+        player.AI = setup.ComputerSides.Has(i);
         player.SecondName.clear();
         ResolveDisplayName(player, setup.RemapEntries);
         UpdateDisplayName(player);
@@ -151,11 +151,8 @@ void ComputeDataChecksums() {
 }
 
 void TakeSideMasksFromPlayers(GameParameters& setup) {
-    setup.SidesInGame = setup.ComputerSides = 0;
-    for (int i = 0; i < PlayerCount; i++) {
-        setup.SidesInGame |= uint32_t{PlayerTable[i].Active} << i;
-        setup.ComputerSides |= uint32_t{PlayerTable[i].AI} << i;
-    }
+    setup.SidesInGame = GetActivePlayerMask();
+    setup.ComputerSides = PlayersWhere(IsComputerPlayer);
 }
 
 void WriteGameInfo(BitStream& stream, bool computeMasks, bool withSideLists) {

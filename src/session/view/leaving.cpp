@@ -38,7 +38,7 @@ enum {
     StayText = 3428,
 };
 
-int CountActiveHumans() { return std::popcount(GetActivePlayerMask() & ~GetActiveAIPlayerMask()); }
+int CountActiveHumans() { return (GetActivePlayerMask() - GetActiveAIPlayerMask()).Count(); }
 
 MessagePopup& AskToLeave(std::string_view question, std::function<void()> leave) {
     MessagePopup& popup = ShowNoticePopup(question);

@@ -108,7 +108,7 @@ void City::CopySlotToHead() {
     head.Delays.clear();
     head.PotentialBlockers = reference.PotentialBlockers;
     head.OccupiedSince = reference.OccupiedSince;
-    head.OccupiedBy = 0;
+    head.OccupiedBy = {};
     std::scoped_lock lock(reference.AffectedByExplosion.lock, head.AffectedByExplosion.lock);
     head.AffectedByExplosion.list = reference.AffectedByExplosion.list;
 }

@@ -10,6 +10,7 @@
 
 #include "core/geometry/arc_polygon.h"
 #include "core/memory/by_player.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "state/map/city.h"
 #include "state/map/ground_lights.h"
@@ -87,7 +88,7 @@ struct UnitFilter {
     static constexpr int TypeCount = 800;
 
     int32_t FilterBitscale = 0x1FFF;
-    int32_t FactionBitscale = 0x3FF;  // players that the filter leaves alone
+    PlayerSet FactionBitscale = PlayerSet::Everybody;  // whom the filter leaves alone
     int64_t Generation = 0;
     std::bitset<TypeCount> Allowed;  // by the types' place in their pool
     bool Active = false;             // some player and some type are concerned
@@ -158,9 +159,9 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 
     void AddToUnitBucket(Unit* unit, float x, float y);
     // City units of the players that are nearer than this.
-    std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float km, uint32_t playerMask) const;
+    std::vector<Unit*> CollectUnitsNear(const GlobePoint& point, float km, PlayerSet players) const;
     void AssignCitiesToRegions();
-    void AssignCityOwners(bool giveUnowned, uint32_t allowedPlayers, bool equalise, int maxPerPlayer);
+    void AssignCityOwners(bool giveUnowned, PlayerSet allowedPlayers, bool equalise, int maxPerPlayer);
     void KeepCitiesOfGame(const std::vector<CityInGame>& game);  // whatever owners its land has had
     // For a save: every city stays, with its id.
     void RestoreCityOwners();
@@ -173,17 +174,17 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     std::vector<RegionVariant> RegionVariants;
     LiveOwnerTable RegionOwnerTable;
     std::array<std::array<uint8_t, MaxRegions>, MaxRegions> RegionAdjacency{};  // [a][b]: they touch
-    ByPlayer<uint32_t> PlayerNeighbourMasks{};                                  // owners of a touching region
+    ByPlayer<PlayerSet> PlayerNeighbourMasks{};                                 // owners of a touching region
     ByPlayer<std::shared_ptr<BorderSet>> PlayerBorderSets;
 
     // Owners of the regions that share the point. Like IsNonAlliedRegionAt it needs border zones, which no shipped map
     // has: there nobody shares a point.
-    uint32_t GetRegionOwnerMaskAt(float x, float y) const;
-    // Regions of players in one mask that touch one of the other. Each adds to the list what it lacks.
-    void CollectFrontRegions(uint32_t maskA, uint32_t maskB, std::vector<Region*>& out) const;
+    PlayerSet GetRegionOwnerMaskAt(float x, float y) const;
+    // Regions of some players that touch one of the others. Each adds to the list what it lacks.
+    void CollectFrontRegions(PlayerSet some, PlayerSet others, std::vector<Region*>& out) const;
     void CollectFrontRegionsOfPlayers(int playerA, int playerB, std::vector<Region*>& out) const;
     void CollectIsolatedRegions(int player, std::vector<Region*>& out) const;
-    void CollectRegionsWithFlag(int player, int bit, std::vector<Region*>& out) const;
+    void CollectRegionsWithFlag(int player, int other, std::vector<Region*>& out) const;
     int GetPlayerBorderKind() const;
     bool IsNonAlliedRegionAt(float x, float y, int player) const;
 
@@ -216,7 +217,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     int FindLandingPairFromPoint(const GlobePoint& start, int waterArea, const GlobePoint& destination,
                                  const LandingPair*& out, bool checkOwner, bool aroundStart) const;
     int FindNearestLandingPairForUnit(const Unit& unit, bool byLandPoint, const LandingPair*& out) const;
-    int FindBoardingPair(const Unit& unit, const GlobePoint& destination, uint32_t ownerMask,
+    int FindBoardingPair(const Unit& unit, const GlobePoint& destination, PlayerSet owners,
                          const LandingPair*& out) const;
 
     // ---- What the players may have ----
@@ -263,11 +264,11 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
     void ReadWaterMapKey(Parser& reader, bool setupRead, int layer);
     void ReadDefaultLists(Parser& reader, bool setupRead);
     // The side order names for each player the one whose colours it shows.
-    void ReadCountries(Parser& reader, uint32_t activePlayers, std::array<uint8_t, MaxMapPlayers>& sideOrder,
+    void ReadCountries(Parser& reader, PlayerSet activePlayers, std::array<uint8_t, MaxMapPlayers>& sideOrder,
                        int scoringMode);
     void ReadSetupOwnership(Parser& reader, OwnerGrid& grid);
     void ReadPlayerBorderSets(FileStruct& file);
-    void ReadCities(Parser& reader, uint32_t allowedPlayers, bool equalise, bool setupRead, bool newGame);
+    void ReadCities(Parser& reader, PlayerSet allowedPlayers, bool equalise, bool setupRead, bool newGame);
     void ReadAICache(Parser& reader);
     void ReadHeightMap(const char* name);
     void ReadHighlights(Parser& reader, bool discard);

@@ -8,6 +8,7 @@
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "state/map/landing.h"
 #include "state/map/renames.h"
@@ -49,7 +50,7 @@ struct Region {
     int32_t AutoOwner = -1;
     int64_t AutoOwnerUiTick = -1;
     int64_t AutoOwnerTick = -1;
-    Relaxed<int32_t> OccupationBitscale = 0;           // players with units in the region; planning reads it
+    Relaxed<PlayerSet> OccupationBitscale;             // players with units in the region; planning reads it
     float Production = 0, Science = 0, Espionage = 0;  // economy weights
     float ProductionShare = 0, GdpShare = 0;           // of the owner's totals, by the statistics pass
     std::array<LazyImage*, 4> SizeImages{};
@@ -61,13 +62,14 @@ struct Region {
     GlobePoint Centre;
     std::vector<int32_t> LandAreas;          // connection areas with a city of the region, ascending
     std::vector<int32_t> CoastalWaterAreas;  // connection areas off its ports, ascending
-    int32_t SharedLandOwnerMask = 0;         // players with a city on one of its land areas
+    PlayerSet SharedLandOwnerMask;           // players with a city on one of its land areas
 
     std::array<int32_t, 4> TraversalStamps{};
 
     void Init(int index, const char* name);
     void Copy(const Region& source, bool keepBorders);
     bool IsOwned() const { return Owner >= 0 && Owner < 10; }
+    bool HasUnitsOf(int player) const { return PlayerSet(OccupationBitscale).Has(player); }
     float GetEconomy() const { return (Production + Science) / 2; }
 
     void LoadImages();
@@ -141,7 +143,7 @@ bool ReadRegionOwners(BitStream& stream, RegionList& regions);
 
 // Neighbouring regions whose owners stand together, as the computer players see them. Computed once a tick.
 struct RegionClusterCache {
-    int32_t mask = 0;
+    PlayerSet mask;
     int64_t tick = -1;
     int32_t cluster[MaxRegions] = {};
 };

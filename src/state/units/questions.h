@@ -9,8 +9,12 @@ inline bool IsOperational(const Unit& unit) { return IsAlive(unit) && unit.OnMap
 // To be said whenever a player comes to see the unit, or to know where it is.
 inline void LearnsOf(int player, Unit& unit) {
     if (player < 0 || player >= MaxPlayers) return;
-    unit.KnownTo |= 1 << player;
+    unit.KnownTo.Add(player);
     unit.MayBeMisjudged = true;
+}
+// Who may believe it to be elsewhere: of most units whoever knows them sees where they are.
+inline SlimPlayerSet GetWhoMayMisjudge(const Unit& unit) {
+    return unit.MayBeMisjudged ? unit.KnownTo : SlimPlayerSet();
 }
 // Where it is for who sees it, else where he saw it last.
 inline const GlobePoint& GetSeenPosition(const Unit& unit, const VisibilityRecord& record) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/geometry/vector_math.h"
+#include "core/memory/player_set.h"
 #include "core/memory/pool_allocator.h"
 #include "core/memory/scratch_list.h"
 #include "state/units/unit_class.h"
@@ -128,7 +129,7 @@ struct ContactSchedule {
     bool MissilesReady = false;
     bool OccupationReady = false;
     bool RescanRequested = false;
-    uint16_t revealedTo = 0;  // players to whom it is shown without a spotter, while it is settled
+    SlimPlayerSet revealedTo;  // to whom it is shown without a spotter, while it is settled
     // Ticks of the world, by kind: nothing is due before the one; at the other the object searches for those who came
     // nearer.
     std::array<int32_t, ContactKindCount> nextDue{}, nextSearch{};
@@ -137,8 +138,8 @@ struct ContactSchedule {
     std::vector<ContactEvent> watchers;
     ReachByClass strike{};  // of the last search for targets
 
-    uint16_t LaunchRevealMask = 0;  // players whose radar finds launch places and saw this object in this pass
-    uint16_t LauncherNotifiedMask = 0;
+    SlimPlayerSet LaunchRevealMask;  // whose radar finds launch places and saw this object in this pass
+    SlimPlayerSet LauncherNotifiedMask;
     // As the units' steps begin.
     InterceptReach interceptReach;             // of the loaded weapons
     std::vector<ContactEvent> missilesToStop;  // of those in range, as far as these weapons reach

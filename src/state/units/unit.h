@@ -10,6 +10,7 @@
 #include "core/geometry/globe.h"
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
+#include "core/memory/player_set.h"
 #include "core/memory/slim_vector.h"
 #include "core/text/pooled_string.h"
 #include "core/threads/relaxed.h"
@@ -153,8 +154,6 @@ struct UnitPlaceCache {
 // that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID.
 // What each tick reads of every unit stands in front, in the order in which the tick comes to it.
 struct alignas(64) Unit {
-    static constexpr uint16_t EveryPlayer = (1 << MaxPlayers) - 1;
-
     Unit() = default;
     Unit(const Unit&) = delete;
     Unit& operator=(const Unit&) = delete;
@@ -175,7 +174,7 @@ struct alignas(64) Unit {
     // Another player may remember a place where he no longer sees it. LearnsOf sets it, a full look finds out.
     bool MayBeMisjudged = true;
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
-    uint16_t KnownTo = EveryPlayer;
+    SlimPlayerSet KnownTo = SlimPlayerSet::Everybody;
     uint8_t TargetedCount = 0;
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
@@ -223,9 +222,9 @@ struct alignas(64) Unit {
     // What others ask of it.
     ::City* City = nullptr;  // set for the objects that stand for cities
     mutable OwnerMemory Territory;
-    // Player masks for the next visibility pass.
-    int32_t ForceRevealNextTurn = 0;
-    int32_t ForceHideNextTurn = 0;
+    // For whom it is shown or hidden in the next visibility pass.
+    PlayerSet ForceRevealNextTurn;
+    PlayerSet ForceHideNextTurn;
     MissileList Missiles;  // ready to launch
     WeaponConfig* ConfigUsed = nullptr;
     mutable Relaxed<bool> Armed = false;  // the last answer to whether the unit has a usable weapon
@@ -248,7 +247,7 @@ struct alignas(64) Unit {
 
     float SatelliteTraverseProgress = 0;
     Vec3 SatelliteTraverseVector{0, 0, 1};
-    int32_t OccupiedBy = 0;  // player mask
+    PlayerSet OccupiedBy;
     float _Experience = 0;
     // The formation that a leader laid out last.
     int32_t FormationGroundCount = -1;

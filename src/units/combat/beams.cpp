@@ -79,7 +79,7 @@ static void Strike(const Beam& beam) {
         const GlobePoint& place = target->Position;
         Explosion& explosion =
             *CreateExplosion(lightGroup, place.mapX, place.mapY, place.height, explosionType, SpaceVariant);
-        if (beam.host->Owner >= 0) explosion.visibleTo[size_t(beam.host->Owner)] = true;
+        explosion.visibleTo.Add(beam.host->Owner);
         AddExplosionViewers(explosion, target);
         const int owner = beam.host->Owner;
         if (GetProjectedValue(*explosionType, LastingEffectProperty, owner) > 0 &&

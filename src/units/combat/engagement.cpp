@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <bitset>
 #include <limits>
 #include <span>
@@ -118,8 +117,7 @@ bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     const Unit* aim = missile.CurrentOrder.front().target;
     if (!aim || aim->Owner == player || IsAlliedWith(player, aim->Owner)) return true;
     if (!aim->City || !CurrentMap || player < 0) return false;
-    uint32_t friends = GetAllyMask(player) | 1u << player;
-    return CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & friends;
+    return bool(CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & GetSideMask(player));
 }
 
 void NoteMissilesToStop(Unit& unit, ContactSchedule& contacts);
@@ -273,7 +271,7 @@ class Engagement {
         const MissileType& type = *missile.MissileType;
         if (!type.Modifiers || type.Modifiers->kinds[CanBeInterceptedProperty] == NoModifiers)
             return type.CanBeIntercepted > 0;  // most, and there is no need to look at the launcher
-        return GetValueForUnitAgainstUnit(type, CanBeInterceptedProperty, missile, &unit) > 0;
+        return GetProjectedValue(type, CanBeInterceptedProperty, missile, &unit) > 0;
     }
 
     // Missiles fly on when all units have had their steps.
@@ -528,10 +526,8 @@ void NoteDefenders(const Unit& missile) {
         if (IsAimedAtFriendsOf(player, missile)) subject.defenders |= DefenderBit(player);
     };
     note(-1);
-    for (uint32_t left = missile.KnownTo; left; left &= left - 1) {
-        const int player = std::countr_zero(left);
+    for (int player : missile.KnownTo)
         if (missile.Visibility[player].vis) note(player);
-    }
 }
 
 static bool StaysCurrent(const ContactEvent& event) { return IsCurrent(event) && !event.subject->isLookedAtAnew; }
@@ -637,11 +633,11 @@ static void NoteKnownTargets(const Unit& unit, ContactSchedule& contacts) {
     contacts.knownTargetsTick = CurrentWorldTick();
     if (!MayHoldEvents(contacts, UnitsInRange)) return;
     const bool stays = StaysAsItIs(unit);
-    const uint32_t enemies = GetEnemyMask(unit.Owner);
+    const PlayerSet enemies = GetEnemyMask(unit.Owner);
     const int64_t now = CurrentWorldTick();
     auto isDistantEnemy = [&](const ContactEvent& event) {
         const Distant distant(event);
-        return distant.until > now && enemies >> distant.owner & 1;
+        return distant.until > now && enemies.Has(distant.owner);
     };
     const std::vector<ContactEvent>& events = contacts.queues[UnitsInRange].events;
     constexpr size_t lead = 8;

@@ -170,7 +170,7 @@ class Salvo {
 
     // The distance to where the weapon would meet the aircraft.
     void Intercept(const MissileType& type) {
-        const float speed = GetProjectedValueForUnit(type, SpeedProperty, &m_unit);
+        const float speed = GetProjectedValue(type, SpeedProperty, &m_unit);
         if (speed <= 0) return;
         for (int i = 0; i < 3; i++) {
             Vec3 place;
@@ -328,7 +328,7 @@ std::vector<MissileType*> ListWarheads(const Unit& missile) {
     const MissileType& type = *missile.MissileType;
     constexpr int most = 255;
     auto countOf = [&](int property) {
-        return size_t(std::clamp(int(GetProjectedValueForUnit(type, property, &missile)), 0, most));
+        return size_t(std::clamp(int(GetProjectedValue(type, property, &missile)), 0, most));
     };
     std::vector<MissileType*> warheads(type.HeadsType ? countOf(HeadsProperty) : 0, type.HeadsType);
     const size_t decoys = type.FakeHeadsType ? countOf(FakeHeadsProperty) : 0;

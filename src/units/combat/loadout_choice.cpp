@@ -24,7 +24,7 @@ static float GetCityStrikeValue(const MissileType& missile, const UnitType& atta
                 largest = city.get();
     if (largest)
         return EstimateCityStrikeValueForPlayer(*largest, player, const_cast<MissileType*>(&missile), int(warheads));
-    return warheads * GetProjectedValueForUnitType(missile, DamageProperty, &attacker, player);
+    return warheads * GetProjectedValue(missile, DamageProperty, &attacker, player);
 }
 
 // The target's strength against the attacker, and the value that the missile's range has because of it.
@@ -46,7 +46,7 @@ static float ScoreAgainstUnitType(WeaponConfigSearch& search, const WeaponConfig
     const UnitType& attacker = *search.attacker;
     const UnitType& target = *search.target;
     int player = search.player;
-    auto valueOf = [&](int property) { return GetProjectedValueForUnitType(missile, property, &attacker, player); };
+    auto valueOf = [&](int property) { return GetProjectedValue(missile, property, &attacker, player); };
 
     float power = GetPower(target, player);
     if (power > 0) score /= power;
@@ -70,7 +70,7 @@ void ScoreWeaponConfigAgainstType(WeaponConfigSearch& search, WeaponConfig& conf
     float bestDamage = -1;
     for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
         if (!CanBeUsedAgainstType(*entry.type, search.target) || !IsMissileTypeAvailable(*entry.type, player)) continue;
-        float damage = GetProjectedValueForUnitType(*entry.type, DamageProperty, search.attacker, player);
+        float damage = GetProjectedValue(*entry.type, DamageProperty, search.attacker, player);
         if (damage <= bestDamage) continue;
         best = &entry;
         bestDamage = damage;

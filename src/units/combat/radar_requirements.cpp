@@ -34,7 +34,7 @@ float GetRangeAmong(const Unit& unit, const RadarReferenceList& wanted) {
             const RadarType& radar = *reference.radar;
             if (std::ranges::count(wanted, &radar, &RadarReference::radar) &&
                 (!radar.Tech || IsTechnologyResearched(*radar.Tech, unit.Owner)))
-                range = std::max(range, GetProjectedValueForUnit(radar, RangeProperty, &unit));
+                range = std::max(range, GetProjectedValue(radar, RangeProperty, &unit));
         }
     return range;
 }

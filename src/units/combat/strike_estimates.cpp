@@ -67,7 +67,7 @@ int CountWarheads(float heads) { return std::max(1, static_cast<int>(heads)); }
 
 int EstimateCityPopulationLoss(const City& city, const MissileType* missile, const Unit& launcher, int cap) {
     if (!missile) return 0;
-    int warheads = CountWarheads(GetProjectedValueForUnit(*missile, HeadsProperty, &launcher));
+    int warheads = CountWarheads(GetProjectedValue(*missile, HeadsProperty, &launcher));
     return CityStrike(*missile, launcher.Owner, &launcher, city).Loss(city, warheads, cap);
 }
 
@@ -75,7 +75,7 @@ float EstimateCityStrikeDamage(int player, const City& city, const MissileType* 
                                int warheads, int cap) {
     if (!missile) return static_cast<float>(cap);
     if (warheads == -1)
-        warheads = CountWarheads(launcher ? GetProjectedValueForUnit(*missile, HeadsProperty, launcher)
+        warheads = CountWarheads(launcher ? GetProjectedValue(*missile, HeadsProperty, launcher)
                                           : GetProjectedValue(*missile, HeadsProperty, player));
     return CityStrike(*missile, player, launcher, city).Value(city, warheads, cap);
 }

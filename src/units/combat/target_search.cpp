@@ -74,10 +74,9 @@ Unit* ChooseAirTarget(const Unit& unit, const std::vector<Unit*>& candidates, bo
     return chosen;
 }
 
-bool IsThreatTo(const Unit& unit, uint32_t enemyMask, const Unit& other, bool acceptAutomatic) {
+bool IsThreatTo(const Unit& unit, PlayerSet enemies, const Unit& other, bool acceptAutomatic) {
     bool armed = HasSurfaceAttackMissile(other), attacksAlly = HasAttackOrderOnAllyOf(other, unit.Owner);
-    if (other.Owner >= 0 && enemyMask >> other.Owner & 1)
-        return OwnerSees(unit, other) && (armed || attacksAlly || !other.Hosted.empty());
+    if (enemies.Has(other.Owner)) return OwnerSees(unit, other) && (armed || attacksAlly || !other.Hosted.empty());
     int landlord = GetTerritoryOwner(other);
     if (IsPlayer(landlord) && unit.Owner >= 0 && IsAlliedWith(unit.Owner, landlord)) {
         if (attacksAlly || armed) return true;

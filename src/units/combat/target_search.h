@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
+#include "core/memory/player_set.h"
 #include "state/unit_type_list.h"
 #include "state/units/hosted_list.h"
 
@@ -29,7 +29,7 @@ void ChooseNearbyTarget(Unit& unit, const UnitTypeCountList* types);
 // Whether one of the units threatens aircraft on the way. Player -1 knows all and is nobody's friend.
 bool IsArcWithinEnemyAirDefence(const Unit& unit, const std::vector<Unit*>& others, int player, const GlobePoint& from,
                                 const GlobePoint& to);
-bool IsThreatTo(const Unit& unit, uint32_t enemyMask, const Unit& other, bool acceptAutomatic);
+bool IsThreatTo(const Unit& unit, PlayerSet enemies, const Unit& other, bool acceptAutomatic);
 bool MayAttackUnit(const Unit& unit, const Unit& target);
 bool MayAttack(const Unit& unit, const Unit& target);  // by agreements and relations
 

@@ -116,7 +116,7 @@ float StrikeValueScorer::operator()(const MissileType& missile, int32_t count) {
     const UnitType& type = *attacker->Type;
     const float base = SumCounterValueAgainst(*config, attacker->Owner, target ? target->Type : nullptr);
     if (base <= 0) return base;
-    auto own = [&](int property) { return GetProjectedValueForUnit(missile, property, attacker); };
+    auto own = [&](int property) { return GetProjectedValue(missile, property, attacker); };
     auto against = [&](int property) { return GetValueAgainstTarget(missile, property, *attacker, target, false); };
     const float heads = own(HeadsProperty), decoys = own(FakeHeadsProperty);
     const float strikes = heads > 0 ? heads : 1;
@@ -136,7 +136,7 @@ float StrikeValueScorer::operator()(const MissileType& missile, int32_t count) {
         if (value > 0) {
             value /= std::max(GetFullPower(*target), 1e-3f);
             if (flies) value *= float(std::min(count, 30));
-            const float size = GetProjectedValueForUnit(*target->Type, SizeProperty, *target, attacker);
+            const float size = GetProjectedValue(*target->Type, SizeProperty, *target, attacker);
             const float miss = against(PrecisionProperty) - against(FullEffectRangeProperty);
             if (size < miss) value *= size / miss;
 

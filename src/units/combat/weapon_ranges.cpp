@@ -144,7 +144,7 @@ WeaponRanges ComputeWeaponRanges(const Unit& unit) {
     auto raise = [](float& range, float value) { range = std::max(range, value); };
     for (const MissileLoadEntry& entry : unit.Missiles) {
         if (!IsLoadedMissileUsable(entry, unit.Owner)) continue;
-        float range = GetProjectedValueForUnit(*entry.type, RangeProperty, &unit);
+        float range = GetProjectedValue(*entry.type, RangeProperty, &unit);
         raise(ranges.Own, range);
         if (CanHitAirborne(*entry.type)) {
             raise(ranges.Air, range);
@@ -205,11 +205,11 @@ float GetConfiguredStrikeRange(const Unit& unit) {
     if (unit.ConfigUsed)
         for (const MissileLoadEntry& entry : GetMissilesForUnit(*unit.ConfigUsed, unit))
             if (IsLoadedMissileUsable(entry, unit.Owner))
-                own = std::max(own, GetProjectedValueForUnit(*entry.type, RangeProperty, &unit));
+                own = std::max(own, GetProjectedValue(*entry.type, RangeProperty, &unit));
     if (own > 0 && unit.Type->Range > 0) own += GetCombatRadius(unit);
     return std::max(own, GetGuestStrikeRange(unit, [&](const MissileLoadEntry& entry, const UnitType& guest) {
                         if (!IsLoadedMissileUsable(entry, unit.Owner)) return 0.0f;
-                        return GetProjectedValueForUnitType(*entry.type, RangeProperty, &guest, unit.Owner);
+                        return GetProjectedValue(*entry.type, RangeProperty, &guest, unit.Owner);
                     }));
 }
 
@@ -242,8 +242,8 @@ static float GetBestOfRadars(const Unit& unit, const ValueOf& valueOf) {
 }
 
 float GetRadarRange(const Unit& unit) {
-    return GetBestOfRadars(
-        unit, [&](const RadarType& radar) { return GetProjectedValueForUnit(radar, RangeProperty, &unit); });
+    return GetBestOfRadars(unit,
+                           [&](const RadarType& radar) { return GetProjectedValue(radar, RangeProperty, &unit); });
 }
 
 // The unit's own range, or that of those whom it can send out.
@@ -264,7 +264,7 @@ static float GetRangeWithGuests(const Unit& unit, bool withGuests, const RangeOf
 float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGuests) {
     return GetRangeWithGuests(unit, withGuests, [&](const Unit& observer) {
         return GetBestOfRadars(observer, [&](const RadarType& radar) {
-            return GetValueAgainstUnit(radar, RangeProperty, observer, target);
+            return GetProjectedValue(radar, RangeProperty, observer, target);
         });
     });
 }
@@ -272,8 +272,7 @@ float GetDetectionRangeAgainst(const Unit& unit, const Unit& target, bool withGu
 float GetDetectionRangeAgainstType(const Unit& unit, const UnitType& target, int targetOwner, bool withGuests) {
     return GetRangeWithGuests(unit, withGuests, [&](const Unit& observer) {
         return GetBestOfRadars(observer, [&](const RadarType& radar) {
-            return GetValueForTypeAgainstType(radar, RangeProperty, observer.Type, observer.Owner, &target,
-                                              targetOwner);
+            return GetProjectedValue(radar, RangeProperty, observer.Type, observer.Owner, &target, targetOwner);
         });
     });
 }

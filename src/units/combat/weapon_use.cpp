@@ -192,9 +192,7 @@ bool ChooseMissileFromConfig(const Unit& unit, const UnitType* target, const Wea
         MissileType& type = *wanted.type;
         if (!CanBeUsedAgainstType(type, target) || (checkAvailability && !IsMissileTypeAvailable(type, unit.Owner)))
             continue;
-        auto valueOf = [&](int property) {
-            return GetProjectedValueForUnitType(type, property, unit.Type, unit.Owner);
-        };
+        auto valueOf = [&](int property) { return GetProjectedValue(type, property, unit.Type, unit.Owner); };
         const float damage = valueOf(DamageProperty);
         const bool reaches = requiredRange <= 0 || valueOf(RangeProperty) >= requiredRange;
         if (damage <= best || !reaches) continue;

@@ -259,11 +259,11 @@ ContactOutcome StepContacts() {
     return outcome;
 }
 
-void RevealNextTick(const Unit& unit, uint32_t players) {
+void RevealNextTick(const Unit& unit, PlayerSet players) {
     if (!InHeadWorld() && !headWorld) return;
     WhenHeadWorldRests([uid = unit.UID, players] {
         const HeadWorldScope scope;
-        if (Unit* deciding = FindUnitByUID(uid)) deciding->ForceRevealNextTurn |= int32_t(players);
+        if (Unit* deciding = FindUnitByUID(uid)) deciding->ForceRevealNextTurn |= players;
     });
 }
 

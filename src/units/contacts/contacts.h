@@ -20,7 +20,7 @@ struct ContactOutcome {
 // The part of a head world's tick before the steps of its units.
 ContactOutcome StepContacts();
 // The players see the unit in the next tick. May be asked from the world that follows; only the head world looks.
-void RevealNextTick(const Unit& unit, uint32_t players);
+void RevealNextTick(const Unit& unit, PlayerSet players);
 // After research that changes radars or weapons of the player.
 void ResetContactsAfterResearch(const Technology* technology, int player);
 

@@ -1,7 +1,6 @@
 #include "units/contacts/field.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -179,8 +178,8 @@ bool ContactField::HasNewUnitsNear(const Unit& unit) const {
     if (!HasNewUnits()) return false;
     if (unit.City || !(GetApproach(unit, GetKmPerTick(unit)) <= UsualApproach)) return true;
     if (m_units.sight.Touches(unit.Position.vector)) return true;
-    for (uint32_t left = unit.MayBeMisjudged ? unit.KnownTo : 0; left; left &= left - 1) {
-        const VisibilityRecord& record = unit.Visibility[size_t(std::countr_zero(left))];
+    for (const int player : GetWhoMayMisjudge(unit)) {
+        const VisibilityRecord& record = unit.Visibility[size_t(player)];
         if (record.ghost && !record.vis && m_units.sight.Touches(record.pos.vector)) return true;
     }
     return false;
@@ -283,10 +282,10 @@ void ContactField::BeginTick(const std::vector<Unit*>& units, const std::vector<
     if (!isOld && m_units.fresh.list.size() + m_missiles.fresh.list.size() > few)
         TakeIn(units, missiles, newcomers, true);
 
-    ByPlayer<uint32_t> sharing{};
+    ByPlayer<std::array<PlayerSet, 2>> sharing{};
     for (int player = 0; player < MaxPlayers; player++)
-        for (int agreement : {RadarDataAgreementKind, NuclearAssetsAgreementKind})
-            sharing[player] = sharing[player] << 16 | GetAgreementMask(world.players[player], agreement);
+        sharing[player] = {GetAgreementMask(world.players[player], RadarDataAgreementKind),
+                           GetAgreementMask(world.players[player], NuclearAssetsAgreementKind)};
     sharingChanged = std::exchange(m_sharing, sharing) != sharing;
 }
 
@@ -351,8 +350,8 @@ ScratchList<Unit*> ContactField::FindSpotters(const Unit& target, Among among) c
     const Vec3& place = target.Position.vector;
     std::array<Vec3, 1 + MaxPlayers> places{place};  // with those where somebody believes it to be
     size_t count = 1;
-    for (uint32_t left = target.MayBeMisjudged ? target.KnownTo : 0; left; left &= left - 1)
-        if (const Vec3* ghost = GetGhostPlace(target, std::countr_zero(left))) places[count++] = *ghost;
+    for (const int player : GetWhoMayMisjudge(target))
+        if (const Vec3* ghost = GetGhostPlace(target, player)) places[count++] = *ghost;
     const std::span<const Vec3> centres(places.data(), count);
 
     const size_t unitClass = size_t(target.Type->UnitClass);

@@ -133,7 +133,7 @@ class ContactField {
     std::vector<ContactBody> m_bodies;    // of all objects while a layer is laid; those without a subject aren't there
     std::vector<ContactBody> m_sorted;    // by band and sector, likewise
     std::vector<ContactReach> m_reaches;  // by type
-    ByPlayer<uint32_t> m_sharing{};
+    ByPlayer<std::array<PlayerSet, 2>> m_sharing{};  // radar data and nuclear assets
     const WorldState* m_world = nullptr;
     int64_t m_laidAt = 0, m_tick = 0;
 };

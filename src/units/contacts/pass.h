@@ -31,10 +31,10 @@ struct ContactSnapshot {
     // An examination told something: the next look, without one, may tell it otherwise.
     bool tellsMore = false;
     bool isAwaited = true;  // perhaps: somebody lost it from sight and waits for it to show up again
-    int32_t revealedTo = 0, hiddenFrom = 0;
-    ByPlayer<Unit*> spotters{};   // by owner
-    uint32_t firstSeenBy = 0;     // players to whom a missile's way may tell where its launcher is
-    uint32_t launcherReveal = 0;  // of them those who learn it
+    PlayerSet revealedTo, hiddenFrom;
+    ByPlayer<Unit*> spotters{};  // by owner
+    PlayerSet firstSeenBy;       // to whom a missile's way may tell where its launcher is
+    PlayerSet launcherReveal;    // of them those who learn it
     bool hasOtherNews = false;
     float speed = 0;
     bool submerged = false;

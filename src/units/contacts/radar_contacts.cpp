@@ -28,14 +28,9 @@
 
 namespace {
 
-uint32_t GetRadarPartners(int player) {
-    return player < 0 ? 0
-                      : GetAgreementMask(GetCurrentWorld()->players[player], RadarDataAgreementKind) & ~(1u << player);
-}
-
-template <class Action>
-void ForEachPlayer(uint32_t players, Action&& action) {
-    for (players &= (1u << MaxPlayers) - 1; players; players &= players - 1) action(std::countr_zero(players));
+PlayerSet GetRadarPartners(int player) {
+    if (player < 0) return {};
+    return GetAgreementMask(GetCurrentWorld()->players[player], RadarDataAgreementKind) - PlayerSet(player);
 }
 
 VisibilityRecord& LearnPlace(Unit& target, int player) {
@@ -55,9 +50,8 @@ void Reveal(Unit& target, int player) {
 
 void ForgetGhostWithPartners(Unit& target, int player) {
     target.Visibility[player].ghost = false;
-    ForEachPlayer(GetRadarPartners(player), [&](int partner) {
+    for (int partner : GetRadarPartners(player))
         if (!target.Visibility[partner].vis) target.Visibility[partner].ghost = false;
-    });
 }
 
 // Forces on foreign land are seen by those to whom it belongs: now and then, or always away from borders.
@@ -68,44 +62,43 @@ void RevealToLandlords(Unit& target) {
     if (landlord != target.Owner && landlord >= 0 && landlord < PlayerCount) {
         constexpr int64_t period = 600, phases = 20;
         bool due = IsWorldTick(period, (target.UID >> 11) % phases * (period / phases));
-        bool atBorder =
-            CurrentMap && target.Owner >= 0 &&
-            (CurrentMap->GetRegionOwnerMaskAt(target.Position.mapX, target.Position.mapY) >> target.Owner & 1);
+        bool atBorder = CurrentMap &&
+                        CurrentMap->GetRegionOwnerMaskAt(target.Position.mapX, target.Position.mapY).Has(target.Owner);
         if (due || !atBorder)
-            target.ForceRevealNextTurn |= 1u << landlord | GetAllyMask(landlord);
+            target.ForceRevealNextTurn |= GetSideMask(landlord);
         else if (PlayerTable[landlord].AI)
-            target.ForceRevealNextTurn |= 1u << landlord;
+            target.ForceRevealNextTurn.Add(landlord);
     }
     for (const UnitRefNode& node : target.PotentialBlockers)
         if (node.unit && node.unit->Owner >= 0 && !IsAlliedWith(node.unit->Owner, target.Owner) &&
             GetTerritoryOwner(*node.unit) == landlord)
-            target.ForceRevealNextTurn |= 1u << node.unit->Owner;
+            target.ForceRevealNextTurn.Add(node.unit->Owner);
 }
 
 void PrepareVisibility(Unit& target) {
-    ForEachPlayer(target.KnownTo, [&](int player) {
+    for (int player : target.KnownTo) {
         VisibilityRecord& record = target.Visibility[player];
         if (record.vis) RememberPlace(record, target);
         record.vis = record.precise = 0;
-    });
+    }
     const WorldState& world = *GetCurrentWorld();
     if (target.Owner >= 0) {
         Reveal(target, target.Owner);
         target.Visibility[target.Owner].precise = 1;
         int agreement = target.Type->HiddenFromAllies ? NuclearAssetsAgreementKind : RadarDataAgreementKind;
-        uint32_t partners = GetAgreementMask(world.players[target.Owner], agreement) & ~(1u << target.Owner);
-        ForEachPlayer(partners, [&](int player) { Reveal(target, player); });
+        for (int player : GetAgreementMask(world.players[target.Owner], agreement) - PlayerSet(target.Owner))
+            Reveal(target, player);
     }
-    ForEachPlayer(target.ForceRevealNextTurn, [&](int player) {
+    for (int player : target.ForceRevealNextTurn) {
         Reveal(target, player);
         target.Visibility[player].precise = 1;
-    });
-    ForEachPlayer(target.ForceHideNextTurn, [&](int player) {
+    }
+    for (int player : target.ForceHideNextTurn) {
         VisibilityRecord& record = target.Visibility[player];
         record.vis = record.precise = 0;
         if (record.ghost && target.ContactSchedule) target.ContactSchedule->RescanRequested = true;
         ForgetGhostWithPartners(target, player);
-    });
+    }
 }
 
 // ---- One pair ----
@@ -113,11 +106,11 @@ void PrepareVisibility(Unit& target) {
 // The first sighting of a ballistic missile tells some radars from where it came.
 void NoteFirstSight(Unit& target, int player, ContactSnapshot& snapshot) {
     if (!target.MissileType || !target.MissileType->Ballistic || !target.Route || !target.Host) return;
-    if (GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
+    if (GetProjectedValue(*target.MissileType, MaxElevationProperty, &target) <= 0) return;
     VisibilityRecord& record = target.Visibility[player];
     if (record.ftseen <= target.Route->processed) return;
     record.ftseen = 0;
-    snapshot.firstSeenBy |= 1u << player;
+    snapshot.firstSeenBy.Add(player);
 }
 
 void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, ContactSnapshot& snapshot) {
@@ -132,13 +125,13 @@ void Spot(Unit& target, Unit& spotter, bool precise, bool findsLauncher, Contact
         record.vis = int32_t(spotter.UID);
     };
     see(spotter.Owner);
-    ForEachPlayer(GetRadarPartners(spotter.Owner) & ~(target.Owner >= 0 ? 1u << target.Owner : 0), see);
+    for (int partner : GetRadarPartners(spotter.Owner) - PlayerSet(target.Owner)) see(partner);
     if (findsLauncher) NoteFirstSight(target, spotter.Owner, snapshot);
 }
 
 float GetRadarRange(const RadarType& radar, const Unit& spotter, const Unit& target) {
     const MissilesStandAlone alone;  // their launchers have no part in how well they are seen
-    return GetValueAgainstUnit(radar, RangeProperty, spotter, target);
+    return GetProjectedValue(radar, RangeProperty, spotter, target);
 }
 
 // One spotter's radars against one target. Ranges are 0 where none does it.
@@ -196,7 +189,7 @@ class RadarLook {
         }
         if (sees && range >= distance) {
             if (spotter.Owner < 0) return;
-            if (radar.CanCalculateLaunchPosition) target.ContactSchedule->LaunchRevealMask |= 1 << spotter.Owner;
+            if (radar.CanCalculateLaunchPosition) target.ContactSchedule->LaunchRevealMask.Add(spotter.Owner);
             snapshot.spotters[spotter.Owner] = &spotter;
             snapshot.tellsMore = true;
             Spot(target, spotter, radar.PreciseTargeting, radar.CanCalculateLaunchPosition, snapshot);
@@ -215,12 +208,12 @@ class RadarLook {
     // The target flies too high for the radar.
     void LookBelow(const RadarType& radar) {
         if (!CanDetectUnitType(radar, *target.Type)) return;
-        float ceiling = GetProjectedValueForUnit(radar, MaxElevationProperty, &spotter);
+        float ceiling = GetProjectedValue(radar, MaxElevationProperty, &spotter);
         if (ceiling < 0 || ceiling >= target.Position.height || target.Type->UnitClass == SatelliteClass) return;
         double time;
         if (target.MissileType && target.MissileType->Ballistic && target.Route) {
             const float length = target.Route->total;
-            const float top = GetProjectedValueForUnit(*target.MissileType, MaxElevationProperty, &target);
+            const float top = GetProjectedValue(*target.MissileType, MaxElevationProperty, &target);
             if (top <= 0 || length <= 0 || snapshot.speed <= 0) return;
             // It may fly higher than its type says, and so come down later: then each tick looks again.
             const float fall = 0.5f + std::sqrt(std::max(0.0f, 1 - ceiling / top) / 4);
@@ -233,7 +226,7 @@ class RadarLook {
             time = (least + 1 + target.UID / 2048 % spread) * double(TickTime);
         }
         descentTime = std::min(descentTime, time);
-        highRange = std::max(highRange, GetProjectedValueForUnit(radar, RangeProperty, &spotter));
+        highRange = std::max(highRange, GetProjectedValue(radar, RangeProperty, &spotter));
     }
 
     void File(int slot, double time) {
@@ -280,7 +273,7 @@ class RadarLook {
             return File(slot, time);
         }
         time = std::min(time, double(preciseRange - distance) / speed);
-        bool launcherKnown = target.ContactSchedule->LaunchRevealMask >> owner & 1;
+        bool launcherKnown = target.ContactSchedule->LaunchRevealMask.Has(owner);
         if (!launcherKnown && launchRange > 0) time = std::min(time, double(distance - launchRange) / speed);
         if (FliesCurve(target) || FliesCurve(spotter)) time *= CurveHaste;
         File(slot, time);
@@ -310,6 +303,7 @@ void ExamineSpotter(Unit& target, Unit& spotter, ContactSnapshot& snapshot) {
 
 constexpr int32_t WaitingFor(int player) { return player + 1; }
 bool Waits(const ContactEvent& event) { return event.parameter != 0; }
+bool WaitsForOneOf(PlayerSet players, const ContactEvent& event) { return players.Has(event.parameter - 1); }
 
 // Until when, at least; 0 when nobody is sure. Who doesn't know yet from where a ballistic missile came examines all.
 int64_t GetSureSight(const Unit& target, int player) {
@@ -317,7 +311,7 @@ int64_t GetSureSight(const Unit& target, int player) {
     const int slot = PreciseSpotters + player;
     if (player < 0 || !MayHoldEvents(schedule, slot)) return 0;
     const bool mayTrace = target.MissileType && target.MissileType->Ballistic;
-    if (mayTrace && !(schedule.LaunchRevealMask >> player & 1)) return 0;
+    if (mayTrace && !schedule.LaunchRevealMask.Has(player)) return 0;
     const int64_t now = CurrentWorldTick();
     int64_t until = 0;
     for (const ContactEvent& event : schedule.queues[size_t(slot)].events)
@@ -352,12 +346,12 @@ void ExamineDueSpotters(Unit& target, int slot, Examine&& examine) {
 
 // Of the players who have nobody that is sure.
 template <class Examine>
-void ExamineWaiting(Unit& target, int slot, uint32_t players, Examine&& examine) {
+void ExamineWaiting(Unit& target, int slot, PlayerSet players, Examine&& examine) {
     if (!MayHoldEvents(*target.ContactSchedule, slot)) return;
     ContactQueue& queue = target.ContactSchedule->queues[size_t(slot)];
     ScratchList<Unit*> released;
     for (ContactEvent& event : queue.events) {
-        if (!Waits(event) || !(players * 2 >> event.parameter & 1) || !IsCurrent(event)) continue;
+        if (!WaitsForOneOf(players, event) || !IsCurrent(event)) continue;
         if (IsOperational(*event.subject->unit)) released.items.push_back(event.subject->unit);
         event.generation--;
     }
@@ -371,13 +365,13 @@ void ExamineWaiting(Unit& target, int slot, uint32_t players, Examine&& examine)
 void RevealLauncher(Unit& target, ContactSnapshot& snapshot) {
     if (!target.Host) return;
     Unit& launcher = *target.Host;
-    ForEachPlayer(snapshot.launcherReveal, [&](int player) {
+    for (int player : snapshot.launcherReveal) {
         VisibilityRecord& record = launcher.Visibility[player];
-        if (record.ghost && ArePointsNearlyEqual(GetSeenPosition(launcher, record), launcher.Position)) return;
+        if (record.ghost && ArePointsNearlyEqual(GetSeenPosition(launcher, record), launcher.Position)) continue;
         LearnPlace(launcher, player);
         SendUnitVisibility(launcher, player);
         ReportToScripts(launcher, player, snapshot.spotters[player]);
-    });
+    }
 }
 
 ContactSnapshot::Known Know(const VisibilityRecord& record) { return {record.vis, record.ghost, record.precise}; }
@@ -392,8 +386,8 @@ bool HasChanged(const ContactSnapshot::Known& before, const ContactSnapshot::Kno
 }
 
 // The players who may know something of the target or wait for it to show up.
-uint32_t ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
-    return snapshot.isAwaited ? uint32_t(Unit::EveryPlayer) : target.KnownTo;
+SlimPlayerSet ListConcerned(const Unit& target, const ContactSnapshot& snapshot) {
+    return snapshot.isAwaited ? SlimPlayerSet::Everybody : target.KnownTo;
 }
 
 bool HasOtherCoverage(const Unit& target, const ContactSnapshot& snapshot) {
@@ -403,11 +397,11 @@ bool HasOtherCoverage(const Unit& target, const ContactSnapshot& snapshot) {
 bool HasNews(const Unit& target, const ContactSnapshot& snapshot) {
     if (!snapshot.betrayed.empty() || HasOtherCoverage(target, snapshot)) return true;
     bool hasNews = false;
-    ForEachPlayer(ListConcerned(target, snapshot), [&](int player) {
+    for (int player : ListConcerned(target, snapshot)) {
         const VisibilityRecord& record = target.Visibility[player];
         hasNews |= (target.Group && record.vis && !snapshot.before[player].ghost) ||
                    (player != target.Owner && (IsAwaited(record) || HasChanged(snapshot.before[player], Know(record))));
-    });
+    }
     return hasNews;
 }
 
@@ -444,7 +438,7 @@ bool ApplyVisibilityChanges(Unit& target, ContactSnapshot& snapshot) {
 }  // namespace
 
 ContactSnapshot::ContactSnapshot(const Unit& target) {
-    ForEachPlayer(target.KnownTo, [&](int player) { before[player] = Know(target.Visibility[player]); });
+    for (int player : target.KnownTo) before[player] = Know(target.Visibility[player]);
     isAwaited = !target.ContactSchedule || !target.ContactSchedule->isSettled;
     speed = GetSpeed(target);
     submerged = GetEffectiveClass(target) == SubwaterClass;
@@ -476,21 +470,21 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 // What a full look saw stands until something comes up.
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
-    target.ForceRevealNextTurn = target.ForceHideNextTurn = 0;
+    target.ForceRevealNextTurn = target.ForceHideNextTurn = {};
     schedule.isSettled = !snapshot.tellsMore && !snapshot.hiddenFrom && !schedule.RescanRequested;
     target.MayBeMisjudged = true;
     if (!schedule.isSettled) return;
-    schedule.revealedTo = uint16_t(snapshot.revealedTo);
+    schedule.revealedTo = SlimPlayerSet(snapshot.revealedTo);
     schedule.asksForCoverage = snapshot.checkedWeapons;
-    const uint32_t concerned = ListConcerned(target, snapshot);
-    target.KnownTo = 0;
+    const SlimPlayerSet concerned = ListConcerned(target, snapshot);
+    target.KnownTo = {};
     bool isMisjudged = false;
-    ForEachPlayer(concerned, [&](int player) {
+    for (int player : concerned) {
         const VisibilityRecord& record = target.Visibility[player];
         if (record.vis || record.ghost) LearnsOf(player, target);
         isMisjudged |= record.ghost && !record.vis;
         if (IsAwaited(record)) schedule.isSettled = false;
-    });
+    }
     target.MayBeMisjudged = isMisjudged;
     schedule.watchers.clear();
     for (int slot = PreciseSpotters; slot < FarSpotters; slot++)
@@ -533,7 +527,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     RevealToLandlords(target);
     const bool staysAsSeen = StaysAsSeen(target, field);
     if (staysAsSeen && !(schedule.asksForCoverage && IsLookDue(schedule, CoverageContacts, field))) {
-        if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = 0;
+        if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = {};
         return nullptr;
     }
     ContactSnapshot snapshot(target);
@@ -552,19 +546,19 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     if (schedule.RadarReady) {
         const bool isDue = IsDue(schedule, RadarContacts);
         auto haveSpotters = [&] { return schedule.holding >> PreciseSpotters | schedule.holding >> Spotters; };
-        uint32_t unsure = Unit::EveryPlayer;
+        PlayerSet unsure = PlayerSet::Everybody;
         for (int player = 0; player < MaxPlayers; player++) {
             player += std::countr_zero(haveSpotters() >> player | 1u << MaxPlayers);
             if (player >= MaxPlayers) break;
             const bool isSure = GetSureSight(target, player) > 0;
-            if (isSure) unsure &= ~(1u << player);
+            if (isSure) unsure.Remove(player);
             for (bool precise : {true, false}) {
                 const int slot = (precise ? PreciseSpotters : Spotters) + player;
                 if (!MayHoldEvents(schedule, slot)) continue;
                 if (isDue) ExamineDueSpotters(target, slot, examine);
-                if (!isSure) ExamineWaiting(target, slot, 1u << player, examine);
+                if (!isSure) ExamineWaiting(target, slot, PlayerSet(player), examine);
                 if (const ContactEvent* first = GetFirst(schedule.queues[size_t(slot)]))
-                    Spot(target, *first->subject->unit, precise, schedule.LaunchRevealMask >> player & 1, snapshot);
+                    Spot(target, *first->subject->unit, precise, schedule.LaunchRevealMask.Has(player), snapshot);
             }
         }
         if (isDue) ExamineDueSpotters(target, FarSpotters, examine);
@@ -590,15 +584,14 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
 }
 
 bool TraceLauncher(Unit& missile, ContactSnapshot& news) {
-    ForEachPlayer(news.firstSeenBy, [&](int player) {
+    for (int player : news.firstSeenBy) {
         const Unit& launcher = *missile.Host;
         const VisibilityRecord& known = launcher.Visibility[player];
         if (!known.ghost || !ArePointsNearlyEqual(GetSeenPosition(launcher, known), launcher.Position))
-            news.launcherReveal |= 1u << player;
-        ForEachPlayer(GetRadarPartners(player), [&](int partner) {
-            if (!launcher.Visibility[partner].ghost) news.launcherReveal |= 1u << partner;
-        });
-    });
+            news.launcherReveal.Add(player);
+        for (int partner : GetRadarPartners(player))
+            if (!launcher.Visibility[partner].ghost) news.launcherReveal.Add(partner);
+    }
     if (news.launcherReveal || news.hasOtherNews) return true;
     ShowOutcome(missile, news);
     EndLook(missile, news);

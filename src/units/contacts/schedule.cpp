@@ -182,7 +182,7 @@ int32_t CollectParameters(const ContactQueue& queue) {
 
 void ResetRadar(ContactSchedule& schedule) {
     Clear(schedule, RadarContacts);
-    schedule.LaunchRevealMask = 0;
+    schedule.LaunchRevealMask = {};
     schedule.isSettled = false;
     if (std::exchange(schedule.RadarReady, false) && schedule.subject->unit) NoteNewcomer(*schedule.subject->unit);
 }

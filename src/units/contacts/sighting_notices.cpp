@@ -85,8 +85,8 @@ int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
     bool repeated = !costly && IsRepeatedSalvo();
     if (missile.Host && spotter) {
         ContactSchedule* launcher = missile.Host->ContactSchedule.get();
-        if (!launcher || launcher->LauncherNotifiedMask >> player & 1) return further;
-        launcher->LauncherNotifiedMask |= 1 << player;
+        if (!launcher || launcher->LauncherNotifiedMask.Has(player)) return further;
+        launcher->LauncherNotifiedMask.Add(player);
     }
     if (repeated || (missile.Host && SeesAnotherOf(*missile.Host, missile, player))) return further;
     if (costly) return CostlyMissileSeen;
@@ -95,7 +95,7 @@ int GetMissileNotice(const Unit& missile, int player, const Unit* spotter) {
 }
 
 int GetNewContactNotice(const Unit& target, int player, const Unit*& spotter) {
-    if (target.ForceRevealNextTurn >> player & 1) {
+    if (target.ForceRevealNextTurn.Has(player)) {
         spotter = nullptr;
         return EntersTerritory;
     }

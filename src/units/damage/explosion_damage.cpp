@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 #include <mutex>
 #include <optional>
@@ -75,7 +74,7 @@ class Bystanders {
         for (std::vector<uint32_t>& list : m_misjudged) list.clear();
         for (size_t i = m_units.size(); i-- > 0;) {
             m_next[i] = std::exchange(m_firstOfBand[GetBand(m_places[i].z, Bands)], uint32_t(i));
-            ForEachPlayer(m_judges[i].alone, [&](size_t player) { m_misjudged[player].push_back(uint32_t(i)); });
+            for (const int player : m_judges[i].alone) m_misjudged[size_t(player)].push_back(uint32_t(i));
         }
         m_strayed.clear();
     }
@@ -100,7 +99,7 @@ class Bystanders {
         for (const uint32_t i : m_strayed) addIfNear(i);
         if (player >= 0 && withPartners) {
             for (size_t i = 0; i < m_units.size(); i++)
-                if (m_judges[i].withPartners >> player & 1) concerned.push_back(uint32_t(i));
+                if (m_judges[i].withPartners.Has(player)) concerned.push_back(uint32_t(i));
         } else if (player >= 0) {
             const std::vector<uint32_t>& misjudged = m_misjudged[size_t(player)];
             concerned.insert(concerned.end(), misjudged.begin(), misjudged.end());
@@ -118,27 +117,21 @@ class Bystanders {
 
     // Players who may believe a unit to be elsewhere.
     struct Misjudging {
-        uint16_t alone = 0;
-        uint16_t withPartners = 0;
+        SlimPlayerSet alone;
+        SlimPlayerSet withPartners;
     };
 
-    template <class Action>
-    static void ForEachPlayer(uint32_t players, Action&& action) {
-        for (; players; players &= players - 1) action(size_t(std::countr_zero(players)));
-    }
-    // Of most units whoever knows them sees where they are.
-    static uint32_t GetWhoMayMisjudge(const Unit& unit) { return unit.MayBeMisjudged ? unit.KnownTo : 0; }
     static void FetchTheirRecords(const Unit& unit) {
-        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) { Fetch(&unit.Visibility[player]); });
+        for (const int player : GetWhoMayMisjudge(unit)) Fetch(&unit.Visibility[size_t(player)]);
     }
     static Misjudging FindMisjudging(const Unit& unit) {
-        Misjudging found{0, uint16_t(~unit.KnownTo)};
-        ForEachPlayer(GetWhoMayMisjudge(unit), [&](size_t player) {
-            const VisibilityRecord& known = unit.Visibility[player];
-            if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) return;
-            found.withPartners |= uint16_t(1 << player);
-            if (known.ghost) found.alone |= uint16_t(1 << player);
-        });
+        Misjudging found{{}, SlimPlayerSet::Everybody - unit.KnownTo};
+        for (const int player : GetWhoMayMisjudge(unit)) {
+            const VisibilityRecord& known = unit.Visibility[size_t(player)];
+            if (known.vis || (!unit.MissileType && known.pos.vector == unit.Position.vector)) continue;
+            found.withPartners.Add(player);
+            if (known.ghost) found.alone.Add(player);
+        }
         return found;
     }
 
@@ -178,7 +171,7 @@ class Blast {
         if (m_explosions.size() > MostExplosions) m_explosions.resize(MostExplosions);
         hits.resize(m_explosions.size());
         if (m_player >= 0)
-            m_sharesRadar = GetAgreementMask(GetCurrentWorld()->players[m_player], RadarDataAgreementKind) != 0;
+            m_sharesRadar = bool(GetAgreementMask(GetCurrentWorld()->players[m_player], RadarDataAgreementKind));
         for (const ExplosionType* explosion : m_explosions)
             if (explosion) m_farthest = std::max(m_farthest, GetFarthestRange(*explosion));
         m_farthest += GetLargestSize();
@@ -234,12 +227,12 @@ class Blast {
         for (const std::vector<ExplosionHit>& list : hits)
             for (const auto& [unit, value] : list) {
                 const int victim = unit->Owner;
-                if (victim < 0 || !(GetActiveAIPlayerMask() >> victim & 1)) continue;
+                if (!GetActiveAIPlayerMask().Has(victim)) continue;
                 NoteAttackedWith(victim, m_type->Tech);
                 if (!launcher) continue;
                 NoteAttackedWith(victim, launcher->Type->Tech);
                 if (GetGameDifficulty() > NormalDifficulty && !launcher->Visibility[size_t(victim)].ghost)
-                    launcher->ForceRevealNextTurn |= 1 << victim;
+                    launcher->ForceRevealNextTurn.Add(victim);
             }
     }
 
@@ -280,7 +273,7 @@ class Blast {
         const Vec3& known = GetSeenPosition(unit, m_player).vector;
         if (PlayerTable[m_player].AI && !MayBeWithinKm(known, unit.Position.vector, 0.99f * SurelyMovedKm)) {
             if (MayBeWithinKm(known, unit.Position.vector, SurelyMovedKm)) return false;
-            unit.ForceHideNextTurn |= 1 << m_player;
+            unit.ForceHideNextTurn.Add(m_player);
             return true;
         }
         return !KnowsGhostOf(unit) || !MayBeWithinKm(centre, known, m_farthest / NearestShelter);
@@ -296,9 +289,7 @@ class Blast {
         const float left = 1 - (distance - full) / (range - full);
         return damage * left * left;
     }
-    float GetSizeOf(const Unit& unit) const {
-        return GetProjectedValueForUnit(*unit.Type, SizeProperty, unit, &m_source);
-    }
+    float GetSizeOf(const Unit& unit) const { return GetProjectedValue(*unit.Type, SizeProperty, unit, &m_source); }
     bool KnowsGhostOf(const Unit& unit) const {
         if (m_player < 0) return false;
         const VisibilityRecord& known = unit.Visibility[size_t(m_player)];
@@ -323,7 +314,7 @@ class Blast {
         const float displaced = unit.Position.DistanceTo(GetSeenPosition(unit, m_player)) * KmPerRadian;
         bool ghostTested = !m_type || m_player < 0 || !HasBelief(unit);
         if (!ghostTested && PlayerTable[m_player].AI && displaced > SurelyMovedKm) {
-            unit.ForceHideNextTurn |= 1 << m_player;
+            unit.ForceHideNextTurn.Add(m_player);
             ghostTested = true;
         }
         for (size_t i = 0; i < m_explosions.size(); i++) {
@@ -353,7 +344,7 @@ class Blast {
         const float toGhost =
             std::max(0.00001f, DistanceKmToLocation(m_source, GetSeenPosition(unit, m_player)) - GetSizeOf(unit));
         const bool afloat = GetEffectiveClass(unit) == NavalClass && IsOnWater(m_source.Position);
-        if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn |= 1 << m_player;
+        if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn.Add(m_player);
     }
 
     static float GetCityRadius(float scale) { return GlobalCitySizeModifier * 2 * scale * 40; }
@@ -385,7 +376,7 @@ class Blast {
                 if (moves && KnowsGhostOf(missile)) {
                     float toGhost =
                         DistanceKm3DToLocation(m_source, GetSeenPosition(missile, m_player)) - GetSizeOf(missile);
-                    if (toGhost > 0 && toGhost <= range) missile.ForceHideNextTurn |= 1 << m_player;
+                    if (toGhost > 0 && toGhost <= range) missile.ForceHideNextTurn.Add(m_player);
                 }
             }
             const Unit& launcher = m_source.Host ? *m_source.Host : m_source;
@@ -463,8 +454,7 @@ const LastingExplosionEffect* FindAffectingExplosion(const Unit& unit, const Exp
 
 LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, ExplosionType& type, int player) {
     auto valueOf = [&](int property) {
-        return source ? GetProjectedValueForUnit(type, property, *source, &target)
-                      : GetProjectedValue(type, property, player);
+        return source ? GetProjectedValue(type, property, *source, &target) : GetProjectedValue(type, property, player);
     };
     const float dose = valueOf(LastingDamageProperty);
     if (dose == 0 && !RefersTo(*target.Type, &type)) return nullptr;

@@ -26,9 +26,9 @@ static bool GetsAway(const Unit& target) {
 // Where a ballistic missile meets a target that moves: the last place on its way that is in range.
 static Vec3 LeadTarget(const Unit& launcher, const MissileType& type, const Unit& target, const Vec3& place,
                        float distance) {
-    const float speed = GetProjectedValueForUnit(type, SpeedProperty, &launcher);
+    const float speed = GetProjectedValue(type, SpeedProperty, &launcher);
     if (speed <= 0 || !GetsAway(target)) return place;
-    const float range = GetProjectedValueForUnit(type, RangeProperty, &launcher);
+    const float range = GetProjectedValue(type, RangeProperty, &launcher);
     const float targetSpeed = GetSpeedForUnit(*target.Type, target);
     Vec3 met = place;
     for (int i = 0; i < 10; i++) {
@@ -48,7 +48,7 @@ static GlobePoint AimBallistic(const Unit& launcher, const MissileType& type, co
     const Unit& shooter = launcher.MissileType && launcher.Host ? *launcher.Host : launcher;
     const bool leavesWater =
         &shooter != &launcher || type.SubwaterLaunch || GetEffectiveClass(shooter) != SubwaterClass;
-    const float precision = leavesWater ? GetValueForUnitAgainstUnit(type, PrecisionProperty, shooter, target) : -1;
+    const float precision = leavesWater ? GetProjectedValue(type, PrecisionProperty, shooter, target) : -1;
     constexpr float hitsMissiles = 2;
     if ((target && target->MissileType && precision < hitsMissiles) || precision <= 0) return aim;
     RandomGlobePointNear(precision, Vec3(aim.vector), launcher.HeadingNormal, aim);

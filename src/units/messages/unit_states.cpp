@@ -72,7 +72,7 @@ void CountLaunch(const Unit& launcher, const Unit& missile) {
     if (owner < 0) return;
     if (GetProjectedValue(type, ProductionCostProperty, owner) <= 0)
         return Happened.warheadsSpent(launcher, missile, 0);
-    int heads = std::max(1, static_cast<int>(GetProjectedValueForUnit(type, HeadsProperty, &launcher)));
+    int heads = std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, &launcher)));
     PlayerStats& stats = PlayerTable[owner].Stats;
     stats.launched += heads;
     Happened.warheadsSpent(launcher, missile, heads);
@@ -326,7 +326,7 @@ void RequestKnownPosition(Unit& unit, int player, const GlobePoint& point) {
 // ---- In range, besieged ----
 
 void InRangeChange::Apply() {
-    unit->InRangeBitscale = players;
+    unit->InRangeBitscale = enemies;
     unit->InRangeBitscaleAllies = allies;
 }
 

@@ -42,7 +42,7 @@ class FlightStep {
 
     // See FliesOn.
     bool OnlyGoesOn() {
-        const bool staysWhole = GetProjectedValueForUnit(type, HeadsProperty, &missile) <= 0;
+        const bool staysWhole = GetProjectedValue(type, HeadsProperty, &missile) <= 0;
         const bool keepsTarget = !type.RequiresPreciseTargeting || SeesTarget();
         return staysWhole && keepsTarget && !type.Ballistic && IsUnderway(missile) && GoOn();
     }
@@ -150,7 +150,7 @@ class FlightStep {
             const float flight = Hypotenuse(way, climb);
             time *= way / flight;
             if (type.FreeFalling) time = std::pow(time, 0.75f);
-            const float speed = GetProjectedValueForUnit(type, SpeedProperty, &missile);
+            const float speed = GetProjectedValue(type, SpeedProperty, &missile);
             const float climbed = way > 0 ? speed * time * climb / way : climb;
             height = std::abs(climbed) < std::abs(climb) ? height + climbed : targetHeight;
         }
@@ -171,7 +171,7 @@ class FlightStep {
         }
         // Its explosion comes from the head world, which knows where it went off.
         if (!InHeadWorld()) return;
-        const float precision = GetProjectedValueForUnit(type, PrecisionProperty, &missile);
+        const float precision = GetProjectedValue(type, PrecisionProperty, &missile);
         if (precision > 0)
             RandomGlobePointNear(precision, Vec3(missile.Position.vector), missile.HeadingNormal, missile.Position);
         ResetPlaceCache(missile);

@@ -107,7 +107,7 @@ bool IsStraightMoveConnected(const Unit& unit, const GlobePoint& destination, co
 bool TryMissileSplit(Unit& missile, float travel) {
     if (!missile.MissileType || !missile.Route) return false;
     const MissileType& type = *missile.MissileType;
-    if (GetProjectedValueForUnit(type, HeadsProperty, &missile) <= 0) return false;
+    if (GetProjectedValue(type, HeadsProperty, &missile) <= 0) return false;
     Route& route = *missile.Route;
     route.processed += travel;
     float split = route.total * type.SplitPathPercent;

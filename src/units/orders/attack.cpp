@@ -356,10 +356,9 @@ class PlaceAttackStep : AttackStep {
     bool IsSettled(const Unit& city) const {
         if (city.City && city.City->IsInUnownedRegion()) return true;
         if (unit.Owner < 0 || city.Owner < 0) return false;
-        if (city.OccupiedSince >= 0 && CurrentWorldTick() == city.OccupiedSince + GetOccupationTime(city) + 2) {
-            const uint32_t ours = GetAllyMask(unit.Owner) | 1u << unit.Owner;
-            if (uint32_t(GetBesiegerMask(city, false)) & ours) return true;
-        }
+        if (city.OccupiedSince >= 0 && CurrentWorldTick() == city.OccupiedSince + GetOccupationTime(city) + 2 &&
+            GetBesiegerMask(city, false) & GetSideMask(unit.Owner))
+            return true;
         return IsPermanentAllyOf(unit.Owner, city.Owner) || IsAttackBlockedWith(unit.Owner, city.Owner);
     }
 

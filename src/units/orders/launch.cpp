@@ -197,6 +197,6 @@ void RevealOccupiersAt(const Unit& unit, const GlobePoint& point) {
         float radius = occupier.Type->OccupationRadius;
         if (radius > 0 && IsNotAlliedWith(occupier.Owner, unit.Owner) && !occupier.Visibility[unit.Owner].ghost &&
             DistanceKmToLocation(occupier, point) < radius)
-            occupier.ForceRevealNextTurn |= 1 << unit.Owner;
+            occupier.ForceRevealNextTurn.Add(unit.Owner);
     }
 }

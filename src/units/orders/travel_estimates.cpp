@@ -46,7 +46,7 @@ float EstimateTimeToStrike(const Unit& unit, const Unit& target, const MissileTy
             distance = range;
         }
     }
-    float missileSpeed = GetValueForUnitAgainstUnit(missile, SpeedProperty, unit, &target);
+    float missileSpeed = GetProjectedValue(missile, SpeedProperty, unit, &target);
     return std::max(delay, approach) + (missileSpeed > 0 ? distance / missileSpeed : 0);
 }
 

@@ -25,7 +25,7 @@ RangeRing MakeRing(const RangeDisplay& display) {
 }
 
 float GetHoleRadius(const Unit& unit, const MissileType& weapon) {
-    return GetProjectedValueForUnit(weapon, MinRangeProperty, &unit);
+    return GetProjectedValue(weapon, MinRangeProperty, &unit);
 }
 
 // Only the longest reach is shown at first.
@@ -55,7 +55,7 @@ void MakeRadarRings(const Unit& unit, RangeDisplays& displays) {
     if (!radars) return;
     for (const auto& [radar, off] : *radars) {
         if (!radar->shown) continue;
-        float range = std::round(GetProjectedValueForUnit(*radar, RangeProperty, &unit));
+        float range = std::round(GetProjectedValue(*radar, RangeProperty, &unit));
         RangeRing& ring = displays.rings[RadarRings].emplace_back(MakeRing({range, 0, radar->RadarColor}));
         ring.radar = radar;
         ring.disabled = off;
@@ -77,7 +77,7 @@ bool HasRings(const Unit& unit) { return !unit.MadeInHeadWorld && unit.Type && !
 
 float GetWeaponRingRadius(const Unit& unit, const MissileType& weapon) {
     return MovesByItself(*unit.Type) ? GetEngagementRange(weapon, &unit, nullptr, true, false)
-                                     : GetProjectedValueForUnit(weapon, RangeProperty, &unit);
+                                     : GetProjectedValue(weapon, RangeProperty, &unit);
 }
 
 RangeDisplay GetOrbitBand(float radarRange, const Color& color) {

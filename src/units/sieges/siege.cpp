@@ -31,7 +31,7 @@ enum SiegeNotice {
 // Everybody hears of cities.
 int GetSiegeAudience(const Unit& unit) { return unit.City ? -1 : unit.Owner; }
 
-void PostBesieged(Unit& unit, int32_t besiegers) {
+void PostBesieged(Unit& unit, PlayerSet besiegers) {
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventBesieged, unit, FirstPlayerOfMask(besiegers));
 }
 
@@ -39,7 +39,7 @@ void PostBesieged(Unit& unit, int32_t besiegers) {
 void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
     const int owner = unit.Owner, other = blocker.Owner;
     if (!IsPlayer(owner) || !IsPlayer(other) || owner == other || IsAlliedWith(owner, other) ||
-        IsAtWarWith(owner, other) || GetCeaseFirePlayers(owner) >> other & 1 || IsPeaceTimerActive() ||
+        IsAtWarWith(owner, other) || GetCeaseFirePlayers(owner).Has(other) || IsPeaceTimerActive() ||
         GetTerritoryOwner(blocker) != owner || IsAttackBlockedWith(owner, other))
         return;
     ChangeRelation(owner, other, RelationWar, 0);
@@ -59,13 +59,13 @@ int64_t GetOccupationTime(const Unit& unit) {
     return std::llround(std::min(MaxTimeToOccupyCity, std::max(MinTimeToOccupyCity, time * factor)));
 }
 
-int32_t GetOccupierMask(const Unit& unit, bool wantAll) {
+PlayerSet GetOccupierMask(const Unit& unit, bool wantAll) {
     const WorldState* world = GetCurrentWorld();
-    if (unit.OccupiedSince < 0 || !world || world->tick - unit.OccupiedSince < GetOccupationTime(unit)) return 0;
+    if (unit.OccupiedSince < 0 || !world || world->tick - unit.OccupiedSince < GetOccupationTime(unit)) return {};
     return GetBesiegerMask(unit, wantAll);
 }
 
-int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
+PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
     auto defends = [&](const Unit& other) {
         const bool known = IsPlayer(other.Owner) && IsPlayer(unit.Owner);
         return other.Owner == unit.Owner || (known && IsAlliedWith(unit.Owner, other.Owner));
@@ -77,16 +77,15 @@ int32_t GetBesiegerMask(const Unit& unit, bool wantAll) {
     std::vector<Unit*> defenders, attackers;
     for (const UnitRefNode& node : unit.PotentialBlockers)
         if (node.unit && !defends(*node.unit) && attacks(*node.unit)) attackers.push_back(node.unit);
-    if (attackers.empty()) return 0;  // mostly only friends are near
+    if (attackers.empty()) return {};  // mostly only friends are near
     for (const UnitRefNode& node : unit.PotentialBlockers)
         if (node.unit && defends(*node.unit)) defenders.push_back(node.unit);
-    const int32_t besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
-    return IsPlayer(unit.Owner) ? besiegers & ~int32_t(GetCeaseFirePlayers(unit.Owner)) : besiegers;
+    const PlayerSet besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
+    return IsPlayer(unit.Owner) ? besiegers - GetCeaseFirePlayers(unit.Owner) : besiegers;
 }
 
 bool IsOccupiedByOrAlliesOf(const Unit& unit, int player) {
-    const uint32_t occupiers = GetOccupierMask(unit, false);
-    return occupiers & (1u << player | GetAllyMask(player));
+    return bool(GetOccupierMask(unit, false) & GetSideMask(player));
 }
 
 void SiegeTick(Unit& unit, bool full) {
@@ -95,7 +94,7 @@ void SiegeTick(Unit& unit, bool full) {
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.OccupiedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
-    const int32_t besiegers = unit.PotentialBlockers.empty() ? 0 : GetBesiegerMask(unit, false);
+    const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
     if (!besiegers) {
         if (besieged) EndSiege(unit);
         return;
@@ -115,7 +114,7 @@ void SiegeTick(Unit& unit, bool full) {
         unit.NotifyFlags |= NotifyCaptured;
 }
 
-void StartSiege(Unit& unit, int32_t players) {
+void StartSiege(Unit& unit, PlayerSet players) {
     constexpr int64_t TicksBetweenNotices = 1800;
     const int64_t now = GetCurrentWorld()->tick;
     unit.OccupiedSince = now;
@@ -133,23 +132,22 @@ void StartSiege(Unit& unit, int32_t players) {
 // Those who had taken the city.
 static void TellOfLiberation(const Unit& unit) {
     constexpr int lostAgain = 1;
-    for (int player = 0; player < PlayerCount; player++)
-        if (unit.OccupiedBy >> player & 1 && player != unit.Owner && IsHuman(player) &&
-            !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
+    for (int player : unit.OccupiedBy)
+        if (player != unit.Owner && IsHuman(player) && !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
             SendEventNotifyCity(player, OwnCityTaken, unit.City, lostAgain);
 }
 
 void EndSiege(Unit& unit) {
     if (unit.City && unit.City->CaptureBegun) TellOfLiberation(unit);
     unit.OccupiedSince = -1;
-    unit.OccupiedBy = 0;
+    unit.OccupiedBy = {};
     unit.NotifyFlags |= NotifySiege;
     if (unit.City) unit.City->CaptureBegun = unit.City->Captured[GetCurrentWorld()->isHead] = false;
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
 // Its owner stays until the whole region falls (players/land/region_control.cpp).
-void CaptureCity(Unit& unit, int32_t players) {
+void CaptureCity(Unit& unit, PlayerSet players) {
     if (unit.City->CaptureBegun) return;
     unit.City->CaptureBegun = true;
     unit.NotifyFlags |= NotifyCityCaptured;
@@ -159,7 +157,7 @@ void CaptureCity(Unit& unit, int32_t players) {
         if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
         if (IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
-        else if (IsAtWarWith(player, unit.Owner) && players >> player & 1)
+        else if (IsAtWarWith(player, unit.Owner) && players.Has(player))
             SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
     }
 }

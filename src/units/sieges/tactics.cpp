@@ -23,23 +23,21 @@
 
 namespace {
 
-constexpr uint32_t EveryPlayer = (1u << MaxPlayers) - 1;
-
 bool Occupies(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.mapX, point.mapY); }
 
 // Cities and units of the players that could be besieged from there.
-std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, uint32_t players) {
+std::vector<Unit*> ListPrizesNear(const GlobePoint& point, float radius, PlayerSet players) {
     std::vector<Unit*> prizes = CurrentMap->CollectUnitsNear(point, radius, players);
     for (Unit& unit : FetchFronts(GetCurrentWorld()->units))
-        if (unit.Owner >= 0 && players >> unit.Owner & 1 && unit.Type->TimeToOccupyMult > 0 &&
-            DistanceKmToLocation(unit, point) < radius)
+        if (players.Has(unit.Owner) && unit.Type->TimeToOccupyMult > 0 && DistanceKmToLocation(unit, point) < radius)
             prizes.push_back(&unit);
     return prizes;
 }
 
 bool HasAnythingNear(int player, const GlobePoint& point, float radius) {
-    return !CurrentMap->CollectUnitsNear(point, radius, 1u << player).empty() || HasUnitsNear(player, point, radius);
+    return !CurrentMap->CollectUnitsNear(point, radius, PlayerSet(player)).empty() ||
+           HasUnitsNear(player, point, radius);
 }
 
 // Distances in a siege count in parts of each unit's own radius.
@@ -95,7 +93,8 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
     point = target;
     if (unit.Type->UnitClass != GroundClass || !Occupies(unit) || !CurrentMap) return;
     const float radius = unit.Type->OccupationRadius;
-    const uint32_t players = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner ? 1u << unit.Owner : EveryPlayer;
+    const bool isAtHome = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner;
+    const PlayerSet players = isAtHome ? PlayerSet(unit.Owner) : PlayerSet::Everybody;
     const Unit* prize = nullptr;
     Besieger enemy;
     float nearest = std::numeric_limits<float>::max();

@@ -17,7 +17,7 @@ static void NotifyHuman(int player, int text, Unit& unit) {
 
 static void HandOverToBesieger(Unit& unit) {
     constexpr int lostNotice = 2169, capturedNotice = 2170;
-    int winner = FirstPlayerOfMask(uint32_t(GetBesiegerMask(unit, false)) & GetActivePlayerMask());
+    int winner = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     if (winner < 0 || winner == unit.Owner) return;
     NotifyHuman(unit.Owner, lostNotice, unit);
     NotifyHuman(winner, capturedNotice, unit);

@@ -377,11 +377,9 @@ bool GoToHaven(Unit& unit) {
 
 }  // namespace
 
-void WithdrawFromTerritory(Unit& unit, uint32_t players) {
+void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
     if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otSelfDestruct)) return;
-    auto mustLeave = [&](int landlord) {
-        return IsPlayer(landlord) && landlord != unit.Owner && (players >> landlord & 1);
-    };
+    auto mustLeave = [&](int landlord) { return landlord != unit.Owner && players.Has(landlord); };
     if (!mustLeave(GetTerritoryOwner(unit)) || !mustLeave(GetDestinationTerritoryOwner(unit))) return;
     const bool goes = GoToHaven(unit);
     if (IsHuman(unit.Owner))

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "core/memory/player_set.h"
+
 class UnitWalk;
 struct Unit;
 struct UnitOrder;
@@ -15,7 +17,7 @@ void RunAutomaticReactions(Unit& unit);
 bool LeavesAllAsItIs(const Unit& unit);
 void LaunchPatrolsAtTimes(Unit& unit);
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
-void WithdrawFromTerritory(Unit& unit, uint32_t players);
+void WithdrawFromTerritory(Unit& unit, PlayerSet players);
 
 // Who attacks whom. The source notes even an attacker that its owner doesn't know of.
 void RegisterAttacks(Unit& unit, const UnitWalk& registered);  // marks those whose attacks it has dealt with

@@ -106,7 +106,7 @@ void ForgetPlacesAfterMapChange() {
 void RevealBlockersOf(const Unit& unit) {
     if (unit.PotentialBlockers.empty() || unit.Owner < 0) return;  // of most cities only these are at hand
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn |= 1 << unit.Owner;
+        if (node.unit && !IsAlliedWith(node.unit->Owner, unit.Owner)) node.unit->ForceRevealNextTurn.Add(unit.Owner);
 }
 
 void RevealBlockers() {
@@ -266,10 +266,10 @@ void RegisterAllAttacks() {
 void WithdrawForces() {
     if (CurrentMap && CurrentMap->ScenarioInfo) return;
     WorldState& world = World();
-    ByPlayer<uint32_t> closed{};
+    ByPlayer<PlayerSet> closed{};
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active) UpdateBlockedPlayersMask(world.players[player], closed[player]);
-    if (std::ranges::none_of(closed, [](uint32_t mask) { return mask != 0; })) return;
+    if (std::ranges::none_of(closed, [](PlayerSet players) { return bool(players); })) return;
     for (const UnitNode& node : world.units)
         if (int owner = node.unit->Owner; owner >= 0 && closed[owner]) WithdrawFromTerritory(*node.unit, closed[owner]);
 }

@@ -65,7 +65,7 @@ std::optional<int> DrawPickList(const Box& box, int title, const std::vector<Pic
     return hovered;
 }
 
-std::vector<PickRow> ListRegions(const PlayerAIGroupCollection& collection, uint32_t owners, bool targets) {
+std::vector<PickRow> ListRegions(const PlayerAIGroupCollection& collection, PlayerSet owners, bool targets) {
     std::vector<PickRow> rows;
     auto add = [&](int region, std::string text) {
         if (!std::ranges::count(rows, region, &PickRow::id))
@@ -73,7 +73,7 @@ std::vector<PickRow> ListRegions(const PlayerAIGroupCollection& collection, uint
     };
     add(AnyRegion, GetUIString(AnyRegionText));
     for (const auto& region : CurrentMap->Regions)
-        if (region && region->IsOwned() && owners >> region->Owner & 1) add(region->Index, region->DisplayName);
+        if (region && owners.Has(region->Owner)) add(region->Index, region->DisplayName);
     std::ranges::stable_sort(rows.begin() + 1, rows.end(), {}, &PickRow::text);
     add(RemainingTerritory, targets ? GetUIString(RemainingTargetsText) : GetRegionLabel(RemainingTerritory));
     for (const PlayerAIGroupArea& area : collection.Areas)
@@ -107,7 +107,8 @@ void DrawColumns(SubPlanPanelState& state, const Box& area) {
     left.x -= width + Sx(ColumnGap);
     right.x += width + Sx(ColumnGap);
 
-    const auto regions = ListRegions(collection, targets ? subPlan.GetTargetPlayerMask() : 1u << LocalPlayer, targets);
+    const PlayerSet owners = targets ? subPlan.GetTargetPlayerMask() : PlayerSet(LocalPlayer);
+    const auto regions = ListRegions(collection, owners, targets);
     if (auto region = DrawPickList(left, targets ? TargetRegionsText : OwnRegionsText, regions, state.regionList))
         hover.region = region;
     DrawPlanButton(left.x, left.Bottom() + Sy(Gap), width, PickRegionsButton, hover);

@@ -120,8 +120,9 @@ void DrawSubPlanFlagGrid(SubPlanSettings& subPlan, float x, float y, float width
 }
 
 PlayerChooser MakeTargetPlayerChooser(const SubPlanSettings& subPlan) {
-    if (subPlan.PlanType == HomeOccupationPlan) return {.mask = subPlan.EnemyBitscale, .withOwnSide = true};
-    return {.mask = subPlan.EnemyBitscale, .hideAllies = &subPlan.ExcludeAllies, .allEnemies = &subPlan.IncludeEnemies};
+    if (subPlan.PlanType == HomeOccupationPlan) return {.chosen = subPlan.EnemyBitscale, .withOwnSide = true};
+    return {
+        .chosen = subPlan.EnemyBitscale, .hideAllies = &subPlan.ExcludeAllies, .allEnemies = &subPlan.IncludeEnemies};
 }
 
 // ---- Words ----

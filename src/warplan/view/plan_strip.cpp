@@ -115,12 +115,11 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
 
 // Nations at peace that it may strike, now or when their units come into sight.
 std::string NamePeacefulTargets(const StrategicPlan& plan) {
-    uint32_t targets = 0;
+    PlayerSet targets;
     for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetTargetPlayerMask();
     std::string names;
-    for (int player = 0; player < PlayerCount; player++)
-        if (LocalPlayer >= 0 && targets >> player & 1 && IsAtPeaceWith(LocalPlayer, player))
-            names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
+    for (int player : targets)
+        if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
     return names;
 }
 

@@ -102,7 +102,7 @@ bool ClickEditor(SubPlanPanelState& state) {
 void ChoosePlayers(SubPlanSettings& subPlan, int hovered) {
     const bool ticksEnemies = std::exchange(subPlan.IncludeEnemies, false);
     if (hovered == PlayerChooser::Enemies) {
-        subPlan.EnemyBitscale = 0;
+        subPlan.EnemyBitscale = {};
         subPlan.IncludeEnemies = !ticksEnemies;
         return;
     }

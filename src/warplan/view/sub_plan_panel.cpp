@@ -138,14 +138,14 @@ class Row {
     float FlagsHeight() const { return m_players.empty() ? 0 : Sy(2.5f * FlagSize); }
 
     int DrawTargetPlayerFlags(const Box& box) const {
-        const uint32_t targets = m_subPlan.GetTargetPlayerMask();
+        const PlayerSet targets = m_subPlan.GetTargetPlayerMask();
         const float pitch = std::min(Sx(2 * FlagSize), box.width / std::max(float(m_players.size()), 1.f));
         float x = box.CentreX() - pitch * float(std::ssize(m_players) - 1) / 2;
         int hovered = -1;
         for (int player : m_players) {
             const Box flag =
                 SquareAround(std::round(std::exchange(x, x + pitch)), std::round(box.y + Sy(FlagSize)), pitch / 2);
-            const bool aimedAt = targets >> player & 1;
+            const bool aimedAt = targets.Has(player);
             Fill(flag, ScaledColor(PlayerTable[player].CurrentColor, aimedAt ? 1 : 0.35f));
             if (aimedAt) Outline(flag.Scaled(1.5f), PaletteText, std::max(Sx(2), 1.f));
             if (flag.Scaled(2).HasMouse()) hovered = player;

@@ -68,7 +68,7 @@ PreviewContent CollectPickModeLists(const SubPlanPanelState& state) {
     PreviewContent content(*state.selected);
     const PlayerAIGroupCollection& collection = GetCollection(*state.selected, state.editor);
     const bool own = state.editor == PlanSide::Attackers;
-    const uint32_t owners = own ? 1u << LocalPlayer : state.selected->GetTargetPlayerMask();
+    const PlayerSet owners = own ? PlayerSet(LocalPlayer) : state.selected->GetTargetPlayerMask();
     GatheredUnits &chosen = own ? content.attackers : content.targets,
                   &further = own ? content.ownCandidates : content.others;
     if (owners) further = GatherPickList(collection.AllowedTypes, chosen, own ? OwnUnits : owners, own);
@@ -80,7 +80,7 @@ PreviewContent CollectPickModeLists(const SubPlanPanelState& state) {
         if (region && listed.Visit(*region)) content.candidateRegions.push_back(region);
     };
     for (const auto& region : CurrentMap->Regions)
-        if (region && region->IsOwned() && owners >> region->Owner & 1) offer(region.get());
+        if (region && owners.Has(region->Owner)) offer(region.get());
     for (const GatheredUnits* units : {&chosen, &further})
         for (const GatheredUnit& entry : *units) offer(GetRegion(*entry.unit));
 

@@ -368,7 +368,7 @@ class Outcomes {
         if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
         if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
-            !isAsked)
+            !isAsked && !target->Type->DoesNotTriggerWarWhenAttacked)
             Complain("fires unasked at who is at peace", shot);
     }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "core/memory/player_set.h"
 
 // How dangerous the world has become, 0 to 1.

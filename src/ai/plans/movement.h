@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "ai/plans/update.h"
 
 // The steps by which a plan that has a leader moves its units.

@@ -106,8 +106,7 @@ bool JustifiesStrategicWeapons(const AIStrategy& strategy, int other) {
     const int player = strategy.player;
     if (other == player || !PlayerTable[other].Active || !IsAtWarWith(player, other)) return false;
     return IsAtSeriousWar(player, other) || PlayerTable[other].WarStats[player].ev[StrategicHit] ||
-           (strategy.GetMissionSet().NuclearEdgeMask.Has(other) &&
-            PlayerTable[player].WarStats[other].ev[Provocation]);
+           (strategy.GetMissionSet().NuclearEdgeMask.Has(other) && PlayerTable[player].WarStats[other].ev[Provocation]);
 }
 
 uint32_t ChooseHeldBackWeapons(const AIStrategy& strategy) {

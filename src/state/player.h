@@ -23,7 +23,7 @@ struct PlayerStats {
     int32_t warheads = 0;
     int32_t launched = 0;
     int32_t megatons = 0;
-    int32_t units = 0;
+    int32_t units = 0;  // saves have it, and nothing counts it
     // Kept for the achievements; stored together under one key.
     std::array<uint16_t, 4> achievementCounts{};
     int32_t achievementValue = 0;

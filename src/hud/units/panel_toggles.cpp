@@ -1,5 +1,7 @@
 #include "hud/units/panel_toggles.h"
 
+#include <iterator>
+
 #include "core/usage_counters.h"
 #include "graph/fonts.h"
 #include "graph/sound.h"
@@ -18,9 +20,10 @@ constexpr int NoSound = -1;
 
 // By button.
 constexpr int HintTexts[StateUpButton] = {2801, 2802, 2803, 2804, 2805, 2806, 2807, 2959};
-constexpr int OpeningSounds[PanelButtonCount] = {9,       10, 11, NoSound, NoSound, NoSound, NoSound,
-                                                 NoSound, 18, 19, 16,      17,      20,      NoSound};
+constexpr int OpeningSounds[] = {9, 10, 11, NoSound, NoSound, NoSound, NoSound, NoSound, 18, 19, 16, 17, 20, NoSound};
+static_assert(std::size(OpeningSounds) == PanelButtonCount);
 
+// A skin gives the columns their places. In the game's own the first two stand in one line, so none of six is free.
 struct SquarePlace {
     PanelButton button;
     int column, row;

@@ -64,6 +64,7 @@ void ReadServiceRange(Parser& reader, UnitType& type) {
     if (type.*Field > 0) type.CanAccessUnitStockpile = type.CanAccessWeaponStockpile = true;
 }
 
+// What a word changes in play goes into the checksum of the rules too: checksum.cpp.
 const UnitFormat& UnitValuesFormat() {
     static const UnitFormat format{
         {"Type", ReadType},

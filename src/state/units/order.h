@@ -111,7 +111,7 @@ struct UnitOrder {
     uint8_t HostedTypeID = 0;    // whose configuration ConfigID names: hosted unit type, 1 and up; 0 the unit itself
     uint8_t FormationSlot = 0;   // of a follow order, 1 and up; 0 without a place of its own
     OrdersEnd end = CarriedOut;  // noted in the step that ends it, for the head world alone
-    float compl_ = 0;            // "compl": game time still to run
+    float compl_ = 0;            // "compl": game time still to run, seconds times SecondsAsGameTime
     int64_t created = 0;         // world tick
     // World tick of the last re-aiming at a moving target. Messages tell it as an age of 255 ticks at most; whoever
     // writes one goes on with what the readers get.

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 
 #include "core/files/folders.h"
+#include "core/version.h"
 #include "core_folders.h"
 
 // The game itself, with a user folder of its own.
@@ -38,7 +39,7 @@ static const char ClickExit[] = "xdotool mousemove --window $window 330 1042 cli
 
 TEST_F(ProgramTest, QuitsNormallyAndKeepsItsSettings) {
     ASSERT_EQ(Play("Global War", ClickExit), 0) << Log();
-    EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Starting, ver. 1.1.4, Steam none\n"));
+    EXPECT_THAT(Log(), testing::HasSubstr(std::string(" INFO:: Starting, ") + VersionText + ", Steam none\n"));
     EXPECT_THAT(Log(), testing::HasSubstr(" INFO:: Closing tasks...  \n"));
     EXPECT_THAT(Log(), testing::EndsWith(" INFO:: Normal exit\n\n"));
     EXPECT_THAT(TestFolders::Text(User() + "VARN.CFG"), testing::HasSubstr("\nLocale \"English\"\n"));

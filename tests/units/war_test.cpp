@@ -248,7 +248,6 @@ TEST_F(War, APersonsNationDeclaresNoWarByItself) {
 }
 
 TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
-    LoadLanguageTables();
     const Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", 100, 100));
     const Unit& tank = Add("Tank", enemy, Near("Madrid", 130, 100));
     ASSERT_TRUE(Play([&] { return Deciding(column).power < 4 && !headWorld->missiles.empty(); }, 1000));

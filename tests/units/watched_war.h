@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "core/text/language.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/firing.h"
 #include "units/orders/new_orders.h"
@@ -57,6 +58,7 @@ class WorldWatch {
 // command them as the player does.
 class WatchedWar : public PlanningGame {
   protected:
+    WatchedWar() { LoadLanguageTables(); }
     ~WatchedWar() override {
         EXPECT_EQ(watch.FirstDifference(), "");
         EXPECT_GT(watch.compared, 0);

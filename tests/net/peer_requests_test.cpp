@@ -1,5 +1,6 @@
 #include "core/clock.h"
 #include "headless_game.h"
+#include "net/messages/chat.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
@@ -312,6 +313,14 @@ TEST_F(PeerRequests, WhoHasNoTimeLeftHoldsNobodyUp) {
         }
         EXPECT_GT(referenceWorld->tick, before + 80) << what;
     }
+}
+
+TEST_F(PeerRequests, NobodyTakesTheChatFromTheOthers) {
+    const BitStream line = Encode(ChatLine{WirePeer, "x"});
+    wire.sent.clear();
+    for (int i = 0; i < 1000; i++) Receive(line, WirePeer);
+    EXPECT_GE(wire.sent.size(), 10u);
+    EXPECT_LE(wire.sent.size(), 100u);
 }
 
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {

@@ -420,8 +420,10 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
 TEST_F(War, ALauncherInPlaceComesToItsLeaderAndGoesOnWithHim) {
     Unit& leader = Add("Tank", LocalPlayer, Near("Madrid", 60, 100));
     Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Madrid", 200, 100));
-    GiveOrder(launcher, InitUnitOrder(otFollow, launcher.Position, &leader), true);
-    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(launcher, &leader) < 30; }, 3000));
+    for (Unit* followed : {&Add("MissileTruckReady", LocalPlayer, Near("Madrid", -80, 100)), &leader}) {
+        GiveOrder(launcher, InitUnitOrder(otFollow, launcher.Position, followed), true);
+        ASSERT_TRUE(Play([&] { return DistanceKmToUnit(launcher, followed) < 30; }, 6000)) << followed->Type->Name;
+    }
     const GlobePoint goal = Near("Madrid", 260, 100);
     Move(leader, goal);
     Play(500);

@@ -1,6 +1,7 @@
 #include "session/event_monitor.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "core/memory/bit_stream.h"
@@ -183,6 +184,7 @@ enum {
     WithGuestText = 3748,
     OutOfSightText = 4654,
     OutOfReachText = 4656,
+    KillerReachText = 4721,
 };
 
 // What is said of orders that haven't been carried out.
@@ -287,6 +289,13 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
     return armed >= several && 2 * inReach < armed;
 }
 
+// Aircraft come as near as they like.
+std::string NameWithReach(const Unit& killer, const Unit* lost) {
+    const float reach = IsFlyingClass(killer.Type->UnitClass) ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons);
+    return reach < 1 ? NameOf(killer.Type)
+                     : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(reach));
+}
+
 // Whoever was seen. A nuclear strike is seen by everybody.
 std::string AddKiller(const std::string& text, int code, const EventParams& event) {
     for (const NuclearDeath& death : NuclearDeaths)
@@ -299,7 +308,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                  NameOf(killer->Type), known ? OwnerOf(killer) : "???");
+                                  NameWithReach(*killer, event.unit2), known ? OwnerOf(killer) : "???");
     if (IsOperational(*killer)) {
         if (!killer->Visibility[LocalPlayer].vis)
             loss = FormatText(GetUIString(OutOfSightText), loss);

@@ -418,6 +418,26 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
     }
 }
 
+// Who leads the column waits for a launcher that stands in its place, also when he only goes on as before.
+TEST_F(War, ALauncherInPlaceComesToItsLeaderAndGoesOnWithHim) {
+    Unit& leader = Add("Tank", LocalPlayer, Near("Madrid", 60, 100));
+    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Madrid", 200, 100));
+    for (Unit* followed : {&Add("MissileTruckReady", LocalPlayer, Near("Madrid", -80, 100)), &leader}) {
+        GiveOrder(launcher, InitUnitOrder(otFollow, launcher.Position, followed), true);
+        ASSERT_TRUE(Play([&] { return DistanceKmToUnit(launcher, followed) < 30; }, 6000)) << followed->Type->Name;
+    }
+    const GlobePoint goal = Near("Madrid", 260, 100);
+    Move(leader, goal);
+    Play(500);
+    CancelOrders(leader, true);
+    Play(1500);
+    GiveOrder(launcher, InitUnitOrder(otStateUp, launcher.Position), true);
+    ASSERT_TRUE(Play([&] { return launcher.Type == Type("MissileTruckReady"); }, 5000));
+    Play(30);
+    Move(leader, goal);
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(leader, goal) < 1; }, 5000));
+}
+
 // Its gas goes on killing for a long time, each time by what is left of the dose.
 TEST_F(War, AsManyDieOfGasInBothWorlds) {
     Stock(LocalPlayer, "ChemicalMissile", 4);

@@ -256,8 +256,7 @@ std::string ExplainWait(const Unit& unit) {
     }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
-        if (std::ranges::count(unit.Delays, exit, &WeaponDelay::key)) return GetUIString(ExitIsTakenText);
-        return IsKeptAboardByBan(*order.subject, order) ? GetUIString(WeaponsBannedText) : "";
+        return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
     }
     if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();

@@ -79,6 +79,8 @@ class Outcomes {
             if (order.subject) m_lastOrder[order.subject->UID] = m_lastOrder[unit->UID];
             if (order.kind == otAttack)
                 m_attacks.push_back({unit->UID, GetUnitUIDOrZero(order.target), order.point, m_lastOrder[unit->UID]});
+            if (order.kind == otLaunchAircraft && order.subject && order.target)
+                m_attacks.push_back({order.subject->UID, order.target->UID, order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
             if (order.kind == otLaunchAircraft && (order.opt.landingPoint || order.opt.nested)) continue;
             m_promises.push_back({.how = click.how,

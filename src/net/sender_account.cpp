@@ -18,7 +18,7 @@ namespace {
 constexpr int64_t Second = 1'000'000'000;
 
 // A process may use what it has saved at once, and then so much of each second.
-constexpr int64_t TimeShare = 32, TimeSaved = 4 * Second;
+constexpr int64_t TimeShare = 64, TimeSaved = 8 * Second;
 constexpr int64_t WordsOfASecond = 65536, WordsSaved = 64 * Second;
 constexpr int64_t WorldShare = 16;
 constexpr int32_t MostRefusals = 10'000;

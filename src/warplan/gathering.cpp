@@ -67,7 +67,7 @@ class Gatherer {
     }
 
     bool IsInRegion(const Unit& unit, int wanted) const {
-        const int index = GetRegionIndex(unit);
+        const int index = GetKnownRegionIndex(unit);
         if (unit.City || GetRegionByIndex(wanted)) return index == wanted;
         const Region* region = GetRegionByIndex(index);
         if (!region) return wanted == RemainingTerritory;
@@ -80,7 +80,7 @@ class Gatherer {
     }
 
     void AddCircle(const PointPlusRadius& circle) {
-        AddWhere([&](const Unit& unit) { return circle.point.DistanceTo(unit.Position) < circle.radius; });
+        AddWhere([&](const Unit& unit) { return circle.point.DistanceTo(GetKnownPlace(unit)) < circle.radius; });
     }
 
     void AddSelectionGroup(int number) {
@@ -154,5 +154,10 @@ bool IsSeenNow(const Unit& unit) { return unit.City || LocalPlayer < 0 || unit.V
 bool IsPlaceKnown(const Unit& unit) { return IsSeenNow(unit) || unit.Visibility[LocalPlayer].ghost; }
 
 const GlobePoint& GetKnownPlace(const Unit& unit) {
-    return unit.City ? unit.Position : GetSeenPosition(unit, LocalPlayer);
+    return unit.City || unit.Owner == LocalPlayer ? unit.Position : GetSeenPosition(unit, LocalPlayer);
+}
+
+int GetKnownRegionIndex(const Unit& unit) {
+    const GlobePoint& place = GetKnownPlace(unit);
+    return &place == &unit.Position ? GetRegionIndex(unit) : GetRegionIndexAt(place.mapX, place.mapY);
 }

@@ -43,3 +43,4 @@ bool IsOwnedByOneOf(const Unit& unit, PlayerSet players);
 bool IsSeenNow(const Unit& unit);
 bool IsPlaceKnown(const Unit& unit);
 const GlobePoint& GetKnownPlace(const Unit& unit);
+int GetKnownRegionIndex(const Unit& unit);

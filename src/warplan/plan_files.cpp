@@ -130,6 +130,7 @@ void ReadStrategicPlans(Parser& reader) {
 }
 
 void WriteStrategicPlans(FileStruct& file, bool withRunState) {
+    const AgreedSettings agreed;
     for (const StrategicPlan* plan : ThePlans.List()) plan->Write(file, withRunState);
 }
 

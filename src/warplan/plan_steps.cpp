@@ -33,7 +33,7 @@ void KeepUpToDate(StrategicPlan& plan) {
         if (!subPlan->Poll()) continue;
         if (!running)
             subPlan->Command(PlayerAISubPlan::Refresh);
-        else if (!subPlan->InternalSync)
+        else if (subPlan->Started && !subPlan->InternalSync)
             subPlan->Command(PlayerAISubPlan::Continue);
     }
 }
@@ -42,6 +42,7 @@ void KeepUpToDate(StrategicPlan& plan) {
 
 void TickPlans(float dt) {
     if (LocalPlayer < 0) return;
+    const AgreedSettings agreed;
     ForEachSubPlan([&](PlayerAISubPlan& subPlan) {
         if (subPlan.Poll()) subPlan.Tick(dt);
     });
@@ -50,6 +51,7 @@ void TickPlans(float dt) {
 void UpdatePlans() {
     if (GetCurrentWorld()->tick != GetCurrentWorld()->lastStatisticsTick) UpdatePlayerStatistics();
     if (LocalPlayer < 0) return;
+    const AgreedSettings agreed;
     for (StrategicPlan* plan : ThePlans.List()) {
         for (const auto& subPlan : plan->SubPlans) subPlan->Poll();
         KeepUpToDate(*plan);
@@ -68,6 +70,7 @@ void FinishPlansAtGameEnd() {
 }
 
 void StopPlansAgainstPlayer(int player) {
+    const AgreedSettings agreed;
     // Whoever was an enemy until now: the relation has changed already.
     auto aimsAtPlayer = [&](const auto& subPlan) {
         return subPlan->IncludeEnemies || subPlan->EnemyBitscale.Has(player);

@@ -91,6 +91,19 @@ std::vector<StrategicPlan*> StrategicPlanTable::List() const {
     return plans;
 }
 
+AgreedSettings::AgreedSettings() {
+    if (!ThePlans.PlanBackup) return;
+    for (const auto& subPlan : ThePlans.OpenPlan->SubPlans)
+        if (subPlan->Started && subPlan->PlaceInBackup >= 0)
+            m_editedAndAgreed.emplace_back(subPlan.get(),
+                                           ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)].get());
+    Exchange();
+}
+
+void AgreedSettings::Exchange() {
+    for (auto [edited, agreed] : m_editedAndAgreed) std::swap(*edited, *agreed);
+}
+
 int GetPlanSlotIndex(const StrategicPlan& plan) {
     for (int slot = 0; slot < PlanSlotCount; slot++)
         if (ThePlans.Slots[slot].get() == &plan) return slot;
@@ -119,7 +132,8 @@ void DeletePlanSlot(StrategicPlan& plan) {
     auto& slots = ThePlans.Slots;
     const int slot = GetPlanSlotIndex(plan);
     if (slots[slot].get() != &plan) return;
-    if (ThePlans.HoveredPlan == &plan) ThePlans.HoveredPlan = nullptr;
+    for (StrategicPlan** pointer : {&ThePlans.HoveredPlan, &ThePlans.OpenPlan})
+        if (*pointer == &plan) *pointer = nullptr;
     slots[slot].reset();
     std::rotate(slots.begin() + slot, slots.begin() + slot + 1, slots.end());
     for (const UnitNode& node : GetCurrentWorld()->units) CloseUpExclusions(*node.unit, slot);

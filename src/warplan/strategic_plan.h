@@ -56,6 +56,21 @@ struct StrategicPlanTable {
 };
 extern StrategicPlanTable ThePlans;
 
+// While it exists, what runs of the open plan has the settings that the player has said OK to, not those that he is
+// editing.
+class AgreedSettings {
+  public:
+    AgreedSettings();
+    ~AgreedSettings() { Exchange(); }
+    AgreedSettings(const AgreedSettings&) = delete;
+    AgreedSettings& operator=(const AgreedSettings&) = delete;
+
+  private:
+    void Exchange();
+
+    std::vector<std::pair<SubPlanSettings*, SubPlanSettings*>> m_editedAndAgreed;
+};
+
 int GetPlanSlotIndex(const StrategicPlan& plan);
 // The plan that will replace the unit's orders by those of its next wave; null without one.
 const StrategicPlan* FindPlanWithWaveFor(const Unit& unit);

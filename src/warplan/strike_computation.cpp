@@ -100,10 +100,6 @@ class StrikeFinder {
         return true;
     }
 
-    bool IsWithinPlanRange(float distance) const {
-        return distance <= m_settings.MaxPlanRange || m_settings.MaxPlanRange >= UnlimitedPlanRange;
-    }
-
     void Offer(PlanAssignment strike) {
         const auto [use, isNew] =
             m_uses[strike.shooter].try_emplace({strike.target->Type, strike.config}, m_job.useCount);
@@ -116,7 +112,7 @@ class StrikeFinder {
         for (const auto* handles : {&m_job.ArmedSnapshots, &m_job.CarrierSnapshots})
             for (const WaveHandle& handle : *handles) {
                 const float distance = DistanceKmToLocation(*handle.unit, GetKnownPlace(target));
-                if (!IsWithinPlanRange(distance)) continue;
+                if (!m_settings.IsWithinRange(distance)) continue;
                 const bool direct = handles == &m_job.ArmedSnapshots && TryOwnWeapons(handle, target, distance);
                 if (TryGuests(handle, target, distance) || direct) m_haveStrikes.insert(handle.unit);
             }
@@ -177,7 +173,7 @@ class StrikeFinder {
             if (!handle.mayMove || m_haveStrikes.contains(&unit)) continue;
             const float distance = DistanceKmToLocation(unit, GetKnownPlace(target));
             const AssumeAttackState attacks(unit);
-            if (GetConnectionAreaId(unit) == GetConnectionAreaId(target) && IsWithinPlanRange(distance) &&
+            if (GetConnectionAreaId(unit) == GetConnectionAreaId(target) && m_settings.IsWithinRange(distance) &&
                 EvaluateWeaponRange(unit, &target, OwnWeapons) >= 0)
                 m_job.SecondAssignments.push_back({.shooter = handle.unit, .target = &target, .distance = distance});
         }

@@ -7,6 +7,7 @@
 #include "core/threads/world_slot.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "rules/weapons/weapon_config.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
@@ -60,6 +61,11 @@ bool SubPlanSettings::IsUnitTypeEligible(const UnitType& type, bool attackerSide
     if (PlanType != OccupationPlan && PlanType != HomeOccupationPlan) return false;
     if (attackerSide) return type.AttackerInPlanner && CanOccupy(type) && IsMobile(type);
     return &type == CityUnitType || type.TimeToOccupyMult > 0;
+}
+
+bool SubPlanSettings::AllowsWeapons(const WeaponConfig& config) const {
+    return (AllowNuclear || !HasNuclearMissile(config, LocalPlayer)) &&
+           (AllowSpecial || !HasChemicalOrBiologicalMissile(config, LocalPlayer));
 }
 
 void SubPlanSettings::ApplyPlanType(bool resetPlayers) {

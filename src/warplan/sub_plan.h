@@ -9,6 +9,7 @@
 #include "warplan/group_collection.h"
 
 struct StrikeComputation;
+struct WeaponConfig;
 
 enum SubPlanType : int32_t { StrikePlan = 0, OccupationPlan = 1, HomeOccupationPlan = 2 };
 
@@ -57,6 +58,8 @@ struct SubPlanSettings {
 
     PlayerSet GetTargetPlayerMask() const;
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
+    bool AllowsWeapons(const WeaponConfig& config) const;
+    bool IsWithinRange(float km) const { return km <= MaxPlanRange || MaxPlanRange >= UnlimitedPlanRange; }
     void ApplyPlanType(bool resetPlayers);  // after a change of the type
     bool IsComplex() const;                 // more than the simple form can show
     GatheredUnits GatherAttackerPreview() const;

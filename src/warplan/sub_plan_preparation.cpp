@@ -122,19 +122,14 @@ class ArmsCheck {
     }
 
   private:
-    bool IsAllowed(const WeaponConfig& config) const {
-        return (m_settings.AllowNuclear || !HasNuclearMissile(config, LocalPlayer)) &&
-               (m_settings.AllowSpecial || !HasChemicalOrBiologicalMissile(config, LocalPlayer));
-    }
-
     bool HasAllowedWeaponConfig(const Unit& unit) const {
         return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
-            return IsAllowed(config) && HasAvailableMissiles(config, LocalPlayer);
+            return m_settings.AllowsWeapons(config) && HasAvailableMissiles(config, LocalPlayer);
         });
     }
 
     bool AreWeaponsAllowed(const Unit& unit) const {
-        if (!unit.ConfigUsed || IsAllowed(*unit.ConfigUsed)) return true;
+        if (!unit.ConfigUsed || m_settings.AllowsWeapons(*unit.ConfigUsed)) return true;
         return m_settings.SelectBestConfig && (GetCarrier(unit) || CanReachWeaponStockpile(unit)) &&
                HasAllowedWeaponConfig(unit);
     }

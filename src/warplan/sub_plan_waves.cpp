@@ -78,15 +78,24 @@ class Unwanted {
     std::unordered_set<const Unit*> m_before, m_now;
 };
 
+// Since the settings were changed the strike would go too far, or be made with weapons that are no longer allowed.
+bool IsRuledOut(const SubPlanSettings& before, const SubPlanSettings& now, const Unit& unit, const UnitOrder& strike) {
+    auto isAllowed = [&](const SubPlanSettings& settings) {
+        const Unit& shooter = strike.subject ? *strike.subject : unit;
+        const WeaponConfig* weapons =
+            strike.ConfigID ? GetWeaponConfigByNumber(*shooter.Type, strike.ConfigID) : shooter.ConfigUsed;
+        return (!weapons || settings.AllowsWeapons(*weapons)) &&
+               settings.IsWithinRange(DistanceKmToLocation(unit, GetKnownPlace(*strike.target)));
+    };
+    return isAllowed(before) && !isAllowed(now);
+}
+
 // The other strikes of the unit stay as they are timed.
-void DropOrdersAgainst(const Unwanted& targets, Unit& unit, int planType) {
+template <class IsUnwanted>
+void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
     const AIHold thinkers(AIHold::ForReading);  // they read the list too
     OrderList left = GetLatestOrders(unit);
-    auto leadsThere = [&](const UnitOrder& order) {
-        if (order.kind == otGoto) return targets.HasWithin(unit.Type->OccupationRadius, order.point);
-        return IsStrike(order) && order.target && targets(order.target);
-    };
-    if (!left.remove_if(leadsThere)) return;
+    if (!left.remove_if(isUnwanted)) return;
     auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
     if (std::ranges::none_of(left, leadsSomewhere)) return Release(unit, planType);
     RequestUnitOrder(unit, left, false);
@@ -180,8 +189,16 @@ void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
     std::erase_if(Attacker, [&](Unit* unit) {
         const bool goes = attackers(unit);
         if (!IsOwnAndOperational(*unit)) return goes;
-        goes ? Release(*unit, PlanType) : DropOrdersAgainst(targets, *unit, PlanType);
-        return goes;
+        if (goes) {
+            Release(*unit, PlanType);
+            return true;
+        }
+        DropOrders(*unit, PlanType, [&](const UnitOrder& order) {
+            if (order.kind == otGoto) return targets.HasWithin(unit->Type->OccupationRadius, order.point);
+            return IsStrike(order) && order.target &&
+                   (targets(order.target) || IsRuledOut(before, *this, *unit, order));
+        });
+        return false;
     });
     if (ComputeState != Idle) Command(Continue);  // what is being planned still counts with them
 }

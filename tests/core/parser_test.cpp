@@ -12,6 +12,7 @@
 #include "core/text/text.h"
 #include "core_folders.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -151,6 +152,7 @@ TEST(Parser, UsedFilesShareConstantsAndCannotGoRoundForEver) {
     folders.Put(folders.Data() + "Units/main.txt", "First Use \"Units\\Second.txt\" Last USE \"gone.txt\" After");
     folders.Put(folders.Data() + "Units/second.txt", "Big");
     folders.Put(folders.Data() + "round.txt", "USE \"round.txt\"");
+    folders.Put(folders.Data() + "twice.txt", "USE \"twice.txt\" USE \"twice.txt\"");
     Parser reader;
     EXPECT_TRUE(reader.Failed());
     EXPECT_FALSE(reader.MatchKeyword("First"));
@@ -175,6 +177,14 @@ TEST(Parser, UsedFilesShareConstantsAndCannotGoRoundForEver) {
     auto round = std::make_unique<Parser>(std::move(reader));
     while (auto next = round->ReadUseDirective()) round = std::move(next);
     EXPECT_EQ(errors.texts.size(), 1u);
+
+    // A few files that use each other more than once would take years.
+    ASSERT_TRUE(reader.OpenFile("twice.txt"));
+    const std::function<void(Parser&)> readAll = [&](Parser& file) {
+        while (auto next = file.ReadUseDirective()) readAll(*next);
+    };
+    readAll(reader);
+    EXPECT_THAT(errors.texts, Contains(HasSubstr("More than 64 MB")));
 }
 
 namespace {

@@ -300,6 +300,20 @@ TEST_F(PeerRequests, APauseComesAlsoWithoutTheConfirmationOfHimWhoAskedForIt) {
     ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
 }
 
+TEST_F(PeerRequests, WhoHasNoTimeLeftHoldsNobodyUp) {
+    const std::pair<const char*, BitStream> wishes[] = {{"a pause", Encode(PauseWish{0, 1, false})},
+                                                        {"a speed of nothing", Encode(GameSpeedWish{1, 0, 0})}};
+    for (const auto& [what, wish] : wishes) {
+        const int64_t before = referenceWorld->tick;
+        for (int frame = 0; frame < 100; frame++) {
+            SetPauseBudget(1, 60);  // he gets some again while the game goes on
+            Receive(wish, WirePeer);
+            HeadlessGame::Frame();
+        }
+        EXPECT_GT(referenceWorld->tick, before + 80) << what;
+    }
+}
+
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
     Unit* tank = NewUnit(&Tank(), 0, nullptr);
     tank->Position = OwnCity().Position;

@@ -5,6 +5,7 @@
 #include "net/messages/reconnect.h"
 #include "remote_wire.h"
 #include "session/peers.h"
+#include "state/game_parameters.h"
 
 namespace {
 
@@ -25,6 +26,22 @@ TEST(Returning, NobodyComesBackAsAnotherWhoseIdHeHasHit) {
     EXPECT_FALSE(FindConnectedPeer(WirePeer));
     EXPECT_EQ(wire.closed, std::vector{WirePeer}) << "there he would keep Ben out";
     wire.account = "Ben";
+    Receive(request, WirePeer);
+    ASSERT_TRUE(FindConnectedPeer(WirePeer));
+    EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, 1);
+}
+
+TEST(Returning, NobodyComesBackToTheSeatOfAnotherWhoOnlyWatchedUnderHisName) {
+    HeadlessGame game;
+    ConnectWire(0, 1);
+    GetSessionSetup().AllowObservers = true;
+    FindConnectedPeer(WirePeer)->idText = PeerIdToText(WirePeer);
+    NetPeer named;
+    named.idText = PeerIdToText(WirePeer);
+    const BitStream request = Encode(RejoinWish{{named}});
+    constexpr uint64_t Eve = WirePeer + 1;
+    Receive(request, Eve);
+    for (uint64_t leaving : {WirePeer, Eve}) HandlePeerDeparture(leaving, false);
     Receive(request, WirePeer);
     ASSERT_TRUE(FindConnectedPeer(WirePeer));
     EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, 1);

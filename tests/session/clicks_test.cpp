@@ -167,6 +167,30 @@ TEST_F(Clicks, NobodyIsSentAshoreWherePeaceClosesTheLand) {
     }
 }
 
+// On the open sea no land says so.
+TEST_F(Clicks, SendNoAircraftAgainstAShipThatATreatyProtects) {
+    Unit& base = AddReadyBase(Near("Lisbon", 60, 0));
+    const int owner = CityNamed("Algiers").Owner;
+    SetRelationInBothWorlds(owner, RelationPeace);
+    Add("Frigate", LocalPlayer, Near("Lisbon", -170, 0));
+    Unit& ship = Add("Frigate", owner, Near("Lisbon", -200, 0));
+    ASSERT_TRUE(Play([&] { return ship.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto bombers = std::ranges::find(types, Type("Bomber"), &HostedTypeCount::type);
+    ASSERT_NE(bombers, types.end());
+    Choose(base);
+    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    EXPECT_TRUE(Click(RightUp, ship.Position, &ship).accepted);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        SetRelation(LocalPlayer, owner, RelationPeace, 0, false);
+        ExtendCeaseFire(LocalPlayer, owner, 36000);
+    }
+    const ClickAnswer answer = Click(RightUp, ship.Position, &ship);
+    EXPECT_TRUE(answer.refused);
+    EXPECT_NE(answer.words.find(PlayerTable[owner].ResolvedName), std::string::npos) << answer.words;
+}
+
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {
     City& city = CityNamed("Tokyo");
     SetRelationInBothWorlds(city.Owner, RelationWar);

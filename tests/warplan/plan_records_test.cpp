@@ -185,6 +185,15 @@ TEST_F(Plans, AreasNarrowWhatIsGathered) {
         collection.Areas = areas;
         EXPECT_TRUE(std::ranges::is_permutation(UnitsOf(Gather(collection, OwnUnits)), expected)) << areas.size();
     }
+
+    // Nobody learns by drawing circles where a ship is that he has lost sight of.
+    Unit& lost = Add("MissileSubmarine", enemy, Near("Lisbon", -2500, 0));
+    lost.Visibility[LocalPlayer].ghost = true;
+    lost.Visibility[LocalPlayer].pos = Near("Lisbon", -500, 0);
+    for (float east : {-500.f, -2500.f}) {
+        collection.Areas = {{.Circle = {Near("Lisbon", east, 0), 0.01f}}};
+        EXPECT_EQ(Gather(collection, PlayerSet(enemy)).size(), east == -500 ? 1u : 0u);
+    }
     for (int number : {2, 10}) {
         FindOrAddGroup(LocalPlayer, number).members = {{&abroad, abroad.UID}};
         collection.Areas.clear();

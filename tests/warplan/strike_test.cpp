@@ -175,6 +175,39 @@ TEST_F(Strikes, WhatIsTakenOutOfARunningPlanIsReleasedAtOnce) {
     EXPECT_FALSE(strikes(silo));
 }
 
+TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
+    const int neutral = CityNamed("Cairo").Owner;
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    StrategicPlan& plan = *ThePlans.Slots[0];
+    subPlan.InternalSync = false;
+    Run(subPlan, Continue);
+    auto findVictim = [&] {
+        const UnitOrder* attack = FindOrderOfKind(silo, otAttack);
+        return attack ? attack->target->City->Owner : -1;
+    };
+    ASSERT_TRUE(RunUntil([&] { return findVictim() == enemy; }));
+
+    OpenPlanForEdit(plan);
+    subPlan.EnemyBitscale = PlayerSet(neutral);
+    PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
+    added.Attackers.ToggleUnitType(submarine.Type, false);
+    added.Targets.ToggleUnitType(CityUnitType, false);
+    added.InternalSync = false;
+    Frames(300);
+    EXPECT_EQ(findVictim(), enemy);
+    EXPECT_TRUE(submarine.CurrentOrder.empty());
+    CancelPlanEdit();
+
+    OpenPlanForEdit(plan);
+    subPlan.AllowNuclear = false;
+    CommitPlanEdit();
+    Frames(30);
+    EXPECT_TRUE(plan.IsRunning());
+    EXPECT_EQ(findVictim(), -1);
+}
+
 TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {
     std::vector<Unit*> silos;
     for (int i = 0; i < 6; i++) silos.push_back(&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 30.f * float(i))));
@@ -281,6 +314,7 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
     plan.PlanType = OccupationPlan;
     plan.ApplyPlanType(false);
     plan.Targets.Areas = {{.Circle = {Near("Moscow", 0, 0), 50 * RadiansPerKm}}};
+    PlayerAISubPlan& strike = *ThePlans.Slots[0]->SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
     plan.ResetRun();
     Run(plan, Refresh);
     EXPECT_TRUE(GetPlannedOrders(tank));
@@ -291,6 +325,13 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
     TheSpeedDial->speeds.fill(4);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 20000));
     EXPECT_LT(DistanceKmToLocation(tank, CityNamed("Moscow").Position), tank.Type->OccupationRadius);
+
+    Run(strike, Continue);
+    plan.InternalSync = false;
+    GiveOrder(tank, InitMoveOrder(Near("Moscow", 0, 600)), true);
+    Frames(1000);
+    EXPECT_GT(DistanceKmToLocation(tank, CityNamed("Moscow").Position), 300)
+        << "this part is over, though another one of the plan runs";
 }
 
 // ---- Upkeep ----

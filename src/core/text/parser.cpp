@@ -45,7 +45,8 @@ struct Parser::Source {
     std::string text;
     std::string name;
     std::string mod, layer;
-    int depth = 0;  // of files that use files
+    int depth = 0;                     // of files that use files
+    std::shared_ptr<int64_t> useLeft;  // so many bytes may they still be together
     // Looked up as written, else in capitals.
     ConstantMap constants{{"TRUE", 1}, {"YES", 1}, {"FALSE", 0}, {"NO", 0}};
     std::array<uint8_t, 256> classes = MakeClasses();
@@ -112,6 +113,7 @@ void Parser::CopySettings(const Parser& other) {
     m_source->constants = other.m_source->constants;
     m_source->classes = other.m_source->classes;
     m_source->depth = other.m_source->depth + 1;
+    m_source->useLeft = other.m_source->useLeft;
 }
 
 void Parser::Close() { *this = Parser(); }
@@ -607,16 +609,26 @@ std::unique_ptr<Parser> Parser::ReadUseDirective() {
         ReportParseError(*this, "%s is used by files that it uses itself\n", name.c_str());
         return used;
     }
+    // Thirty files that each use the next one twice would take years.
+    constexpr int64_t MostUsedBytes = int64_t{64} << 20, LeastBytesOfAFile = 4096;
+    if (!m_source->useLeft) m_source->useLeft = std::make_shared<int64_t>(MostUsedBytes);
+    int64_t& left = *m_source->useLeft;
+    if (name.empty() || left < 0) return used;
     FileStruct file;
-    if (!name.empty() && file.OpenLayer(name.c_str(), choice)) {
-        if (choice.kind == LayerChoice::Previous)
-            m_useDirective =
-                "USE " + (file.Mod().empty() ? "ORIGINAL" : "MOD " + QuoteText(file.Mod())) + " " + QuoteText(name);
-        *used = Parser(file);
-        used->CopySettings(*this);
-    } else if (!name.empty()) {
+    if (!file.OpenLayer(name.c_str(), choice)) {
         LogWarning("%s The file %s can't be opened\n", Place().c_str(), name.c_str());
+        return used;
     }
+    left -= std::max(file.Size(), LeastBytesOfAFile);
+    if (left < 0) {
+        ReportParseError(*this, "More than %d MB of files are used\n", int(MostUsedBytes >> 20));
+        return used;
+    }
+    if (choice.kind == LayerChoice::Previous)
+        m_useDirective =
+            "USE " + (file.Mod().empty() ? "ORIGINAL" : "MOD " + QuoteText(file.Mod())) + " " + QuoteText(name);
+    *used = Parser(file);
+    used->CopySettings(*this);
     return used;
 }
 

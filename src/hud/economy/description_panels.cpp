@@ -48,6 +48,7 @@ enum {
     AllOfClassText = 3726,
     KindsOfClassText = 3727,
     StrengthByRepairText = 4653,
+    WeaponsToResearchText = 4720,
 };
 constexpr uint8_t OutOfReach = 3;
 
@@ -351,6 +352,7 @@ void AddFigures(Column& column, const UnitType& type, int player) {
         }
     column.AddValue(WeaponsReachText, reach);
     if (targets) column.AddText(FormatText(GetUIString(AgainstText), NameTargets(targets)), 2, PaletteDim, Left);
+    column.AddText(NameWeaponsToResearch(type, player), 2, PaletteWarning, Left);
 }
 
 void AddTypeDescription(Column& column, const UnitType& type, int player) {
@@ -379,6 +381,21 @@ Launchers ListLaunchers(const MissileType& missile, int player, const Technology
                            (known ? NameOf(*type) : FormatText(GetUIString(NotResearchedYetText), NameOf(*type)));
     }
     return launchers;
+}
+
+std::string NameWeaponsToResearch(const UnitType& type, int player, const WeaponConfig* only) {
+    std::vector<const MissileType*> unknown;
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        if (only && only != &config) continue;
+        for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type))
+            if (!weapon.type->Hidden && IsMissileTypeAllowed(*weapon.type) && weapon.type->Tech &&
+                weapon.type->Tech->canBeResearched && !IsTechnologyResearched(*weapon.type->Tech, player) &&
+                std::ranges::count(unknown, weapon.type) == 0)
+                unknown.push_back(weapon.type);
+    }
+    std::string names;
+    for (const MissileType* weapon : unknown) names += (names.empty() ? "" : ", ") + NameOf(*weapon);
+    return names.empty() ? "" : FormatText(GetUIString(WeaponsToResearchText), names);
 }
 
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player) {

@@ -1,11 +1,17 @@
 #pragma once
 
+#include <string>
+
 struct MissileType;
 struct Technology;
 struct UnitType;
+struct WeaponConfig;
 
 constexpr int BannedByTreatyText = 3238;
 bool IsBannedByTreaty(const MissileType* missile);  // or by the rules of the game; null is not
+
+// What the type, or one loadout of it, could carry besides. An enemy of the same type may know it already.
+std::string NameWeaponsToResearch(const UnitType& type, int player, const WeaponConfig* only = nullptr);
 
 // With a technology the panel shows it; with null the last one fades.
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player);

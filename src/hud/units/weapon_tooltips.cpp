@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/text/language.h"
+#include "hud/economy/description_panels.h"
 #include "hud/units/info_panel_rows.h"
 #include "render/unit_display.h"
 #include "rules/missiles/missile_type.h"
@@ -135,6 +136,8 @@ float BuildConfigTooltip(InfoPanelBuilder& panel, const WeaponConfig& config, co
     const float top = BeginPanel(panel);
     AddGap(panel, 0.25f);
     AddMissileList(panel, GetMissilesForUnitType(config, unit.Owner, type), type, true);
+    if (const std::string unknown = NameWeaponsToResearch(type, unit.Owner, &config); !unknown.empty())
+        AddTextLine(panel, unknown, PaletteWarning);
     if (!HasMissilesForWeaponConfig(unit, config, &type == unit.Type ? nullptr : &type))
         AddTextLine(panel, GetUIString(NotLoadedText), PaletteRed);
     return EndPanel(panel, top);

@@ -56,7 +56,8 @@ void VoteBegins::Apply() {
 
 bool VoteBegins::Allows(int) {
     vote->deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
-    return vote->MayBeProposed() && std::ssize(GetVotes()) < MostOpenProposals;
+    const auto isOwn = [&](const VoteRef& other) { return other->proposer == vote->proposer; };
+    return vote->MayBeProposed() && std::ranges::count_if(GetVotes(), isOwn) < MostOpenProposals;
 }
 
 void VoteBegins::Answer(const MessageSender& sender) {

@@ -24,6 +24,12 @@ int64_t ReachableTick(int64_t named) { return std::min(named, NextTick(*headWorl
 
 int64_t PauseAskedAt = 0;  // UI tick
 
+// Pauses of a moment, one after the other, would hold up the game more than they cost.
+bool HasTimeForPause(int player) {
+    const int threshold = static_cast<int>(std::round(GetFullPauseBudget() / 30 * 0.03));
+    return GetPauseTimeLeft(player) > threshold;
+}
+
 // The game has stood still since he asked.
 void ChargeWait(int player) {
     const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
@@ -68,7 +74,7 @@ void PauseEnds::Apply() { SetPlayerPause(false, player, limited); }
 void PauseEnds::Answer(const MessageSender&) { SendPlayerResumed(player, limited, false); }
 
 void GameSpeedWish::Arrive() {
-    speed = std::min<uint8_t>(speed, SpeedDial::Steps);
+    speed = std::clamp<uint8_t>(speed, 1, SpeedDial::Steps);  // 0 would be a pause that costs nothing
     NoteBudget(player, budget);
 }
 void GameSpeedWish::Apply() { SetPlayerSpeed(player, speed); }
@@ -77,7 +83,7 @@ void GameSpeedWish::Answer(const MessageSender&) { SendPlayerGameSpeed(player, s
 // ---- Agreeing on its tick ----
 
 void PauseWish::Answer(const MessageSender& sender) {
-    if (!headWorld || (sender.remote && GetPauseTimeLeft(player) < 1)) return;
+    if (!headWorld || (sender.remote && !HasTimeForPause(player))) return;
     Session.PauseRequester = player;
     Session.PauseLimited = limited;
     const int64_t agreed = std::max(ReachableTick(tick), DelayPastBlockingMessages(NextTick(*referenceWorld)));
@@ -108,8 +114,7 @@ void PauseConfirmed::Answer(const MessageSender& sender) {
 }
 
 void RequestPause(bool limited) {
-    int threshold = static_cast<int>(std::round(GetFullPauseBudget() / 30 * 0.03));
-    if (LocalPlayer < 0 || (limited && GetPauseTimeLeft(LocalPlayer) <= threshold)) return;
+    if (LocalPlayer < 0 || (limited && !HasTimeForPause(LocalPlayer))) return;
     const int64_t tick = NextTick(*referenceWorld);
     if (!headWorld) Session.AllowedTick = tick;  // a client stands still at once
     Ask(PauseWish{tick, LocalPlayer, limited});

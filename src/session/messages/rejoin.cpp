@@ -32,10 +32,11 @@ namespace {
 
 constexpr size_t MostParticipants = 13;
 
-// Only the one who proved to have the id can come back under it; any other name is a spectator's.
+// Only the one who proved to have the id can come back under it; any other name is a spectator's, who may have called
+// himself anything.
 PeerList::iterator FindReturningPeer(const std::string& rejoinName, uint64_t peerId) {
     return std::ranges::find_if(Session.leftPeers, [&](const NetPeer& peer) {
-        return peer.idText == rejoinName && rejoinName == PeerIdToText(peerId);
+        return peer.peerId == peerId && peer.idText == rejoinName && rejoinName == PeerIdToText(peerId);
     });
 }
 

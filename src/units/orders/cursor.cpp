@@ -134,6 +134,10 @@ struct Command {
             const OrderRefusal lack = FindLackOfGuests(unit, slot);
             return Refuse(lack == OrderRefusal::None ? OrderRefusal::AllAreOrdered : lack);  // asked for just now
         }
+        // Troops may land when the peace is over; aircraft would turn back at once.
+        if (other && IsFlyingClass(subject->Type->UnitClass) && IsCeaseFireActive(unit.Owner, other->Owner) &&
+            CanAttackUnit(*subject, *other, false))
+            return Refuse(OrderRefusal::Peace);
         UnitOrder order = InitTargetOrder(cursor, subject, other);
         order.opt.nested = manner.append && subject->Type->HostingSlotCount > 0;
         if (IsShip(unit) && IsOnLand(*subject)) return Land(order);

@@ -25,9 +25,7 @@ void Restore(StrategicPlan& plan, const StrategicPlan& before) {
     for (auto& running : now) {
         if (!running->Started || running->PlaceInBackup < 0) continue;
         std::unique_ptr<PlayerAISubPlan>& subPlan = plan.SubPlans[size_t(running->PlaceInBackup)];
-        const SubPlanSettings edited = *running;
         static_cast<SubPlanSettings&>(*running) = *subPlan;
-        running->ReleaseUnwanted(edited);
         subPlan = std::move(running);
     }
 }
@@ -73,7 +71,7 @@ void CancelPlanEdit() {
     if (ThePlans.PlanBackup)
         Restore(*plan, *ThePlans.PlanBackup);
     else
-        ThePlans.Slots[GetPlanSlotIndex(*plan)].reset();
+        DeletePlanSlot(*plan);
     Close();
 }
 

@@ -22,7 +22,6 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "units/traversal.h"
-#include "units/unit_place.h"
 #include "warplan/view/panel_parts.h"
 
 using namespace hudkit;
@@ -82,7 +81,7 @@ PreviewContent CollectPickModeLists(const SubPlanPanelState& state) {
     for (const auto& region : CurrentMap->Regions)
         if (region && owners.Has(region->Owner)) offer(region.get());
     for (const GatheredUnits* units : {&chosen, &further})
-        for (const GatheredUnit& entry : *units) offer(GetRegion(*entry.unit));
+        for (const GatheredUnit& entry : *units) offer(GetRegionByIndex(GetKnownRegionIndex(*entry.unit)));
 
     auto& areas = own ? content.attackerAreas : content.targetAreas;
     areas = collection.CollectCircles();

@@ -186,7 +186,10 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     }
     if (InHeadWorld()) {
         if (MustFlyHome(unit)) return true;
-        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp)
+        // In a form that can't drive it would never get there.
+        constexpr float thereKm = 1;
+        if (GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp &&
+            (MovesByItself(*followed->Type) || DistanceKmToLocation(unit, order.point) < thereKm))
             unit.NotifyFlags |= NotifyStateUp;
     }
     UseRoute(unit);

@@ -142,6 +142,7 @@ std::optional<OwnershipMapJob> TakeJobToAnnounce() {
 bool HaveAllReported() {
     constexpr int64_t LongestWait = 30'000'000'000;
     std::lock_guard lock(Ownership.lock);
+    if (Ownership.stage != Stage::Reported) return false;
     if (!IsNetworkGame()) return true;
     const bool isOver = SteadyClockNow() > Ownership.reportedAt + LongestWait;
     bool all = true;

@@ -39,6 +39,8 @@ struct UnansweredRequest {
 };
 std::deque<UnansweredRequest> Unanswered;
 
+thread_local size_t ToldBytes = 0;
+
 MessageSender LocalSender() { return {.peerId = GetOwnPeerId(), .slot = LocalPlayer, .remote = false}; }
 
 int MessageId(const BitStream& stream) { return stream.ByteCount() ? stream.Data()[0] : -1; }
@@ -195,7 +197,11 @@ void NoteUselessRequest(GameMessageId id, const char* handler) {
         LogWarning("%s: a request for something that isn't there\n", FindMessageKind(id)->name);
 }
 
+size_t CountToldBytes() { return ToldBytes; }
+
 void BroadcastMessage(BitStream& stream) {
+    constexpr size_t BytesOfAMessage = 256;  // in the queue and in the replay
+    ToldBytes += stream.ByteCount() + BytesOfAMessage;
     CountWords(stream.ByteCount(), Everybody);
     if (headWorld) QueueForReferenceWorld(stream);
     if (Session.layer && !StaysHere(stream)) Session.layer->SendToAll(stream);

@@ -41,7 +41,7 @@ void MergeAlliances(int player, int other) {
     alliances[loser].Policies = 0;
     if (differ && ownSize == otherSize) alliances[survivor].Policies = 0;
     MoveMembers(GetMembers(loser), survivor);
-    if (differ) ApplyAlliancePoliciesToMembers(survivor);
+    ApplyAlliancePoliciesToMembers(survivor);
 }
 
 }  // namespace

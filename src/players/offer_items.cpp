@@ -197,8 +197,8 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
                    (PlayerTable[giver].AI || hardware.CountIn(StateOf(giver)) >= hardware.count);
         }
         case OfferWar:
-            return value >= 0 && value < PlayerCount && PlayerTable[value].Active && !IsAtWarWith(giver, value) &&
-                   !IsPermanentAllyOf(giver, value) && !IsPeaceTimerActive() && !IsMutualDefenceAlly(giver, receiver);
+            return value >= 0 && value < PlayerCount && PlayerTable[value].Active && CanDeclareWar(giver, value) &&
+                   !IsMutualDefenceAlly(giver, receiver);
         case OfferContributions:
             return value <= 100 && GetReparationTotal(giver) < 0.3f;
         case OfferWithdrawForces:

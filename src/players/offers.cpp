@@ -176,7 +176,7 @@ void NoteOfferId(int id) {
 void AddOfferItem(int id, OfferItem item, bool requested) {
     std::lock_guard hold(offerBook.lock);
     for (OfferRef& offer : offerBook.offers) {
-        if (offer->GlobalOfferID != id) continue;
+        if (offer->GlobalOfferID != id || offer->Requests.size() + offer->Offers.size() >= MostOfferItems) continue;
         offer = std::make_shared<DiplomaticOffer>(*offer);
         (requested ? offer->Requests : offer->Offers).push_back(item);
     }

@@ -28,6 +28,7 @@ void NoteBlastOnLand(int player, int attacker, const GlobePoint& place, const Un
     if (allied) PunishTreason(attacker, player);
 }
 
+// A treaty outlasts what was fired before it.
 void AnswerNuclearStrike(int player, int attacker, const GlobePoint& place, const Unit* target) {
     if (!PlayerTable[player].Active || !IsHostileStrikePossible(player, attacker)) return;
     if (target && target->Owner != player) return;
@@ -37,6 +38,6 @@ void AnswerNuclearStrike(int player, int attacker, const GlobePoint& place, cons
     RegisterNuclearAttacker(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
     if (allied)
         PunishTreason(attacker, player);
-    else if (!atWar && PlayerTable[player].AI)
+    else if (!atWar && PlayerTable[player].AI && !IsCeaseFireActive(player, attacker))
         QueueRelationChange(player, attacker, RelationWar, 0);
 }

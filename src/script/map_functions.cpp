@@ -180,7 +180,7 @@ Result LandSegment(Call call) {
 Result PointOccupiedBy(Call call) {
     GlobePoint point;
     Unit* located = nullptr;
-    if (!call.Location(0, point, located)) return 0;
+    if (!call.Location(0, point, located) || !MayScriptHandle(GetCurrentWorld()->units.size() * BytesOfAStep)) return 0;
     PlayerSet present;
     std::pair nearest{std::numeric_limits<float>::max(), -1};
     for (const UnitNode& node : GetCurrentWorld()->units) {

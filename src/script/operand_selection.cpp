@@ -32,6 +32,7 @@ std::vector<Unit*> GetNamedUnits(const ScriptStatement& statement, const ScriptV
 
 std::vector<Unit*> ListWorldUnits() {
     std::vector<Unit*> units;
+    if (!MayScriptHandle(GetCurrentWorld()->units.size() * BytesOfAStep)) return units;
     for (const UnitNode& node : GetCurrentWorld()->units) units.push_back(node.unit);
     return units;
 }

@@ -22,6 +22,8 @@ constexpr size_t SyncStateBits = 2;
 // Beyond that it can't be saved, or sent to the other worlds.
 constexpr size_t LargestScript = size_t{48} << 20, MostStatements = UINT16_MAX;
 constexpr int32_t MostTimesCutShort = 100;
+// It may tell at once what it has saved, and then so many bytes in each tick.
+constexpr int64_t NewsOfATick = 4096, NewsSaved = int64_t{16} << 20;
 
 void WriteStatementChanges(StatementList& statements, BitStream& stream) {
     auto isKnown = [](const ScriptStatement& statement) { return statement.State != ScriptStatement::EndedUnsent; };
@@ -137,14 +139,24 @@ void ScriptContext::Splice(StatementList waiting) {
         Insert(Statements, Statements.end(), std::move(waiting));
 }
 
+bool ScriptContext::MayTell(size_t bytes) {
+    const int64_t most = GetCurrentWorld()->tick * NewsOfATick + NewsSaved;
+    NewsTold = std::max(NewsTold, most - NewsSaved) + int64_t(bytes);
+    return NewsTold <= most;
+}
+
 void ScriptContext::EndIfHopeless() {
     const bool tooSlow = TimesCutShort >= MostTimesCutShort;
     const bool tooMany = Statements.size() > MostStatements || Variables.Slots.size() > VariableArray::MaxSlots;
-    if (!tooSlow && !tooMany && (BytesHandled < LargestScript || CountBytes() <= LargestScript)) return;
-    LogWarning(tooSlow ? "The script of player %d was cut short %d times, and ends\n"
-                       : "The script of player %d has grown beyond %d MB, %d statements or %d variables, and ends\n",
-               Player, tooSlow ? MostTimesCutShort : int(LargestScript >> 20), int(MostStatements),
-               VariableArray::MaxSlots);
+    if (!MayTell(0))
+        LogWarning("The script of player %d has changed too much in too short a time, and ends\n", Player);
+    else if (tooSlow)
+        LogWarning("The script of player %d was cut short %d times, and ends\n", Player, MostTimesCutShort);
+    else if (tooMany || (BytesHandled >= LargestScript && CountBytes() > LargestScript))
+        LogWarning("The script of player %d has grown beyond %d MB, %d statements or %d variables, and ends\n", Player,
+                   int(LargestScript >> 20), int(MostStatements), VariableArray::MaxSlots);
+    else
+        return;
     for (ScriptStatement& statement : Statements) statement.Reset();
     for (int slot = 0; slot < std::ssize(Variables.Slots); slot++) {
         if (!Variables.Slots[slot].variable) continue;
@@ -152,6 +164,7 @@ void ScriptContext::EndIfHopeless() {
         Variables.MarkChanged(slot + 1);
     }
     TimesCutShort = 0;
+    NewsTold = 0;
 }
 
 void ScriptContext::SendStateChanges() {

@@ -48,12 +48,15 @@ struct ScriptContext : Script {
     int64_t Splices = 0;      // counts the times that statements were left waiting
     size_t BytesHandled = 0;  // since it was last measured
     int32_t TimesCutShort = 0;
+    int64_t NewsTold = 0;  // in bytes, on a scale that goes on with the ticks
 
     void Run();  // one pass, which executes what is due
     void Splice(StatementList waiting);
     // Statements are for computer players, for human ones, or for both.
     bool Applies(const ScriptStatement& statement) const;
 
+    // What it tells stays in the memory of all players, and in each replay. False when that has become too much.
+    bool MayTell(size_t bytes);
     // One that holds up the game again and again, or has grown beyond all use, ends here, and the game goes on.
     void EndIfHopeless();
     // Tells the other worlds what has changed, and drops the dead.

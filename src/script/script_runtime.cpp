@@ -4,6 +4,7 @@
 
 #include "core/log.h"
 #include "core/text/text.h"
+#include "net/message_queue.h"
 #include "net/messages/pause.h"
 #include "script/script_set.h"
 #include "state/world_state.h"
@@ -65,6 +66,12 @@ void BindEmbedded(ScriptStatement& statement, const CallVariables& slots, std::v
             for (ScriptStatement& each : block->Statements) BindEmbedded(each, slots, names, true);
 }
 
+// To tell something takes about as long as to handle as many bytes.
+void PayForNews(ScriptContext& context) {
+    const size_t told = CountToldBytes(), news = told - std::exchange(ScriptRuntime.toldBytes, told);
+    if (news > 0) MayScriptHandle(context.MayTell(news) ? news : SIZE_MAX);
+}
+
 ScriptFlow Execute(ScriptStatement& statement, ScriptContext& context) {
     statement.TriggerState = ScriptStatement::Triggered;
     ScopedValue nothingMatched(ScriptRuntime.embedded, nullptr);
@@ -77,7 +84,9 @@ ScriptFlow Execute(ScriptStatement& statement, ScriptContext& context) {
         }
         BindEmbedded(statement, embedded, std::move(names), false);
     }
-    return ExecuteScriptEvent(statement);
+    ScriptFlow flow = ExecuteScriptEvent(statement);
+    PayForNews(context);
+    return flow;
 }
 
 // ---- Before a statement waits: it keeps the values that the variables of its block have now ----
@@ -210,6 +219,7 @@ ScriptScope::ScriptScope(ScriptContext& context)
         ScriptRuntime.callsLeftInPass = MostCallsInAPass;
         ScriptRuntime.bytesLeftInPass = MostBytesInAPass;
         ScriptRuntime.stackStart = StackPlace();
+        ScriptRuntime.toldBytes = CountToldBytes();
         RenewCalls();
     }
     context.Activity++;
@@ -219,6 +229,7 @@ ScriptScope::~ScriptScope() {
     if (--m_context.Activity == 0) {
         m_context.EndIfHopeless();
         m_context.SendStateChanges();
+        PayForNews(m_context);
     }
     ScriptRuntime.context = m_outer;
     // Behind the news of the script, so that the pause can't come before the statement that asked for it.

@@ -24,6 +24,7 @@ struct ScriptRuntimeState {
     int32_t callDepth = 0;
     const char* stackStart = nullptr;  // of the outermost script
     size_t bytesLeftInPass = 0;        // of texts and sets that may be made or looked through
+    size_t toldBytes = 0;              // that are paid for
 };
 extern thread_local ScriptRuntimeState ScriptRuntime;
 

@@ -56,6 +56,10 @@ struct Pair {
 };
 float Closeness(const Unit& a, const Unit& b) { return 2 * Pi - AngleToLocation(a, b.Position); }
 
+// To look at a pair takes a part of a step, to look for a way some thousand.
+bool MayPair(const Units& units, const Units& others) { return MayScriptHandle(units.size() * others.size() * 4); }
+bool MayLookForWay() { return MayScriptHandle(2000 * BytesOfAStep); }
+
 // ---- MOVE ----
 
 // Whenever the unit has arrived, it goes on to another of the points.
@@ -133,6 +137,7 @@ void OrderAttack(Unit& attacker, Unit& target) {
 void Attack(const ScriptStatement& statement) {
     const Units attackers = Operational(SelectOwn(statement, statement.Subject));
     const Units targets = Operational(SelectUnits(statement, statement.Param(0), statement.Param(1)));
+    if (!MayPair(attackers, targets)) return;
     std::vector<Pair> pairs;
     for (Unit* target : targets)
         for (Unit* attacker : attackers)
@@ -163,10 +168,12 @@ void CollectOrderTargets(const Unit& unit, PlannedBoarders& boarders) {
 }
 
 void Board(const ScriptStatement& statement) {
-    const Units boarders = Operational(SelectOwn(statement, statement.Subject));
+    const Units boarders = Operational(SelectOwn(statement, statement.Subject)),
+                hosts = Operational(SelectOwn(statement, statement.Param(0)));
+    if (!MayPair(boarders, hosts)) return;
     std::map<const Unit*, PlannedBoarders> bound;
     std::vector<Pair> pairs;
-    for (Unit* host : Operational(SelectOwn(statement, statement.Param(0)))) {
+    for (Unit* host : hosts) {
         CollectOrderTargets(*host, bound[host]);
         for (Unit* boarder : boarders)
             if (!boarder->City && boarder != host) pairs.push_back({boarder, host, Closeness(*boarder, *host)});
@@ -175,6 +182,7 @@ void Board(const ScriptStatement& statement) {
     std::set<const Unit*> placed;
     for (const auto& [boarder, host, score] : pairs) {
         if (placed.contains(boarder) || !CanHostUnit(*host, *boarder, false, &bound[host])) continue;
+        if (!MayLookForWay()) return;
         Route route;
         OrderList plan = BuildRendezvousOrder(*boarder, *host, route);
         if (plan.empty()) continue;
@@ -237,8 +245,10 @@ void Launch(const ScriptStatement& statement) {
 }
 
 void Follow(const ScriptStatement& statement) {
-    const Units leaders = Operational(SelectOwn(statement, statement.Param(0)));
-    for (Unit* follower : Operational(SelectOwn(statement, statement.Subject))) {
+    const Units leaders = Operational(SelectOwn(statement, statement.Param(0))),
+                followers = Operational(SelectOwn(statement, statement.Subject));
+    if (!MayPair(followers, leaders)) return;
+    for (Unit* follower : followers) {
         Units others = leaders;
         std::erase(others, follower);
         if (others.empty()) continue;

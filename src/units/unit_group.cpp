@@ -193,11 +193,12 @@ bool KeepGroups(const WorldState& world, const std::vector<char>& followers) {
     return true;
 }
 
+// As it has been asked for last.
 bool Follows(const Unit& unit, const Unit& followed) {
     UnitWalk seen;
     const Unit* next = &unit;
     while (next && seen.Visit(*next)) {
-        const UnitOrder* order = FindFollowOrder(*next);
+        const UnitOrder* order = FindOrderOfKindAnyList(*next, otFollow);
         next = order ? order->target : nullptr;
         if (next == &followed) return true;
         if (next && next->Owner != unit.Owner) return false;
@@ -291,7 +292,7 @@ void BreakFollowCycle(Unit& followed, Unit& follower, bool request) {
     if (followed.Owner != follower.Owner || !Follows(followed, follower)) return;
     auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
     if (request) {
-        OrderList left = followed.CurrentOrder;
+        OrderList left = GetLatestOrders(followed);
         if (left.remove_if(isFollow)) RequestUnitOrder(followed, left, false);
     } else if (followed.CurrentOrder.remove_if(isFollow) && InHeadWorld()) {
         followed.NotifyFlags |= NotifyOrders;

@@ -494,6 +494,13 @@ Unit* ResolveDummyUnit(Unit* unit) {
     return dummy;
 }
 
+void UnloadInto(int player, const Unit& unit) {
+    for (const MissileList* left : {&unit.Missiles, &unit.StoredMissiles})
+        for (const MissileLoadEntry& entry : *left)
+            if (entry.Count > 0 && IsCostly(*entry.type, player))
+                ChangeMissileReserve(player, *entry.type, entry.Count);
+}
+
 void ChangeOwner(Unit& unit, int owner, Unit* host) {
     if (unit.Owner == owner) return;
     UnitSetUp setUp;
@@ -508,10 +515,7 @@ void ChangeOwner(Unit& unit, int owner, Unit* host) {
     taken.ConfigUsed = unit.ConfigUsed;
     taken.ChosenConfig = unit.ChosenConfig;
     taken.OwnName = unit.OwnName;
-    // Every world arms a new unit from its owner's stockpile.
-    for (const MissileList* left : {&unit.Missiles, &unit.StoredMissiles})
-        for (const MissileLoadEntry& entry : *left)
-            if (entry.Count > 0 && IsCostly(*entry.type, owner)) ChangeMissileReserve(owner, *entry.type, entry.Count);
+    UnloadInto(owner, unit);  // every world arms a new unit from there
     RequestCreate(taken, host, false);
     taken.power = std::min(unit.power, taken.power);  // the former owner may have known how to build them stronger
     taken.RangeLeft = unit.RangeLeft;

@@ -18,9 +18,10 @@ static void MarkWater(const Pixels& picture, const MapStruct::LayerSource& sourc
             const uint8_t* pixel = picture.At(x, y);
             int brightness = pixel[0] + pixel[1] + pixel[2];
             bool marked = source.black ? brightness < 3 * 56 : brightness > 3 * 200;
-            int64_t column = int64_t(source.shiftX) + x;
-            if (marked == (column < grid.Columns()))
-                grid.SetWater(wrap(column, grid.Columns()), wrap(int64_t(source.shiftY) + y, grid.Rows()), marked);
+            const bool overlaps = x >= grid.Columns();
+            if (marked != overlaps)
+                grid.SetWater(wrap(int64_t(source.shiftX) + x, grid.Columns()),
+                              wrap(int64_t(source.shiftY) + y, grid.Rows()), marked);
         }
 }
 

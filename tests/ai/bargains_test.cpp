@@ -9,6 +9,8 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "state/map/region.h"
 
 // What computer players can be talked into.
@@ -47,6 +49,19 @@ TEST_F(Bargains, NoPromiseBuysLand) {
         const float forNothing = WorthOf(MakeOffer(0, owner, {}, land));
         EXPECT_LE(WorthOf(MakeOffer(0, owner, {{OfferWar, third}}, land)), forNothing + 1) << region->DisplayName;
     }
+}
+
+TEST_F(Bargains, NobodyPaysForMissilesThatTheSellerKeeps) {
+    const FreeMatch match({.mode = "Standoff", .idlePerson = 0});
+    RunTo(600);
+    auto worthForItsCost = [](const char* name) {
+        const UnitType& type = *FindUnitTypeByName(name, true);
+        const OfferItem one{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(type), 1)};
+        return WorthOf(MakeOffer(0, 1, {one}, {})) / GetProductionCost(type, 0);
+    };
+    const float usual = worthForItsCost("RadarStation");
+    EXPECT_GT(usual, 0);
+    EXPECT_NEAR(worthForItsCost("MissileSilo") / usual, 1, 0.01f);
 }
 
 TEST_F(Bargains, NobodyAgreesToAPeaceOfManyHours) {

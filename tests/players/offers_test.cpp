@@ -91,6 +91,20 @@ TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
     EXPECT_FALSE(IsOfferItemPossible(OfferWar, 2, 0, 1)) << "on one that has given up";
 }
 
+// Nobody may declare war on him then.
+TEST_F(Offers, TheWarThatANationIsAskedForLapsesWithItsTreaty) {
+    PlayerTable[1].AI = false;
+    Ask(0, SubmitNewOffer, MakeOffer(0, 1, {{OfferIntelligence, -1}}, {{OfferWar, 2}}));
+    const OfferRef offer = FindOfferFromTo(0, 1);
+    ASSERT_TRUE(offer);
+    ChangeRelation(1, 2, 4, 5000);
+    Follow();
+    Ask(1, AcceptOffer, *offer);
+    UpdateOffers();
+    Follow();
+    EXPECT_EQ(Relations(3), "-11 1-1 11-");
+}
+
 TEST_F(Offers, SavesAndMessagesKeepOffers) {
     DiplomaticOffer offer = MakeOffer(0, 1, {{OfferWar, 2}}, {{OfferTechnology, 7}, {OfferAlliance, -1}});
     offer.GlobalOfferID = 7;

@@ -2,6 +2,7 @@
 
 #include "core/files/folders.h"
 #include "scripted_game.h"
+#include "session/replay.h"
 #include "state/map/region.h"
 
 namespace {
@@ -272,10 +273,18 @@ TEST(ScriptLanguage, HostileScriptsEndAndTheGameGoesOn) {
          "BLOCK int f(int k) IF " + Repeat("NOT ", 90) + "f(k) == 1 n++ END RETURN 1 END", "n = f(1)"},
         {"events that bring forth two", "", "ON EACH \"e\" THROW \"e\" ON EACH \"e\" THROW \"e\" THROW \"e\"", 25},
         {"statements that wait", "BLOCK wait ON TICK 100000 n = 1 END", "ON EACH TICK 1 WHILE true wait() END", 10},
+        {"goods without end", "", "ON EACH TICK 1 IF true n = 0 WHILE n < 900000 BUILD \"Tank\" n++ END END", 40},
+        {"a long list that all hear of in each tick", "",
+         "WHILE n < 16 t += t n++ END WHILE n < 500 w += t n++ END ON EACH TICK 1 w += \"b\"", 100},
+        {"attacks without end", "",
+         "WHILE n < 300 CREATE_UNIT(\"Tank\", @(0.49, 0.277)) n++ END SELECT UNITS WHERE true INTO s "
+         "WHILE true UNITS s ATTACK ANYTHING OF ANYONE END",
+         10},
     };
     for (const auto& [what, blocks, statements, ticks] : cases) {
         SCOPED_TRACE(what);
         ScriptedGame game;
+        StartReplayRecording();
         alarm(100);  // a hang ends the test
         game.Load("DEFINE int n DEFINE string t = \"a\" DEFINE set s = {1} DEFINE set w = {\"a\"} " + blocks +
                   " FOR BOTH " + statements + " END");

@@ -54,6 +54,21 @@ TEST_F(Treaties, ProtectCitiesLandAndTroopsFromOrders) {
     EXPECT_EQ(city.Population.reference, people);
 }
 
+TEST_F(Treaties, HoldWhenWhatWasFiredBeforeThemIsSeen) {
+    Add("RadarStation", enemy, Near("Moscow", 3200, 0));  // it looks over Moscow, but not much further
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(silo) == 0; }, 2000));
+    Attack(silo, *CityNamed("Moscow").CityUnit.reference);
+    ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 2000));
+    const Unit& missile = *referenceWorld->missiles.front().unit;
+    Relate(enemy, LocalPlayer, RelationPeace);
+    ASSERT_TRUE(Play([&] { return !IsAtWarWith(enemy, LocalPlayer); }, 50));
+    ASSERT_FALSE(missile.Visibility[size_t(enemy)].vis);
+    ASSERT_TRUE(Play([&] { return missile.Visibility[size_t(enemy)].vis != 0; }, 1000));
+    Play(1000);
+    EXPECT_FALSE(IsAtWarWith(enemy, LocalPlayer));
+}
+
 TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
     Add("Cruiser", LocalPlayer, AtSea(0));
     const Unit& passer = Add("Bomber", neutral, AtSea(-125));

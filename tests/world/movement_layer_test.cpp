@@ -35,6 +35,7 @@ TEST(MovementLayerKey, MakesALayerFromAPicture) {
         {"", TerrainWater, TerrainLand},
         {"water black", TerrainLand, TerrainWater},
         {"MapSize 256 ShiftX -64", TerrainLand, TerrainWater},
+        {"MapSize 256 ShiftX 192", TerrainLand, TerrainWater},
         {"smooth 400 filter 900 MapSize 512 ShiftX 128 ShiftY 64", TerrainWater, TerrainLand},
     };
     for (auto& [source, middle, west] : cases) {

@@ -106,8 +106,7 @@ struct Dealing {
     std::vector<int> ListVictims() const {
         std::vector<int> players;
         for (int other = 0; other < PlayerCount; other++)
-            if (other != giver && other != receiver && !IsCeaseFireActive(giver, other) &&
-                IsOfferItemPossible(OfferWar, other, giver, receiver))
+            if (other != giver && other != receiver && IsOfferItemPossible(OfferWar, other, giver, receiver))
                 players.push_back(other);
         return players;
     }

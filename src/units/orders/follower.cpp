@@ -8,6 +8,7 @@
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/unit_queries.h"
 
 // Ends the attacks of units that followed another one's example.
 
@@ -16,7 +17,7 @@ static void StopAttacks(Unit& unit, bool request) {
         return order.kind == otAttack || order.kind == otWait || order.kind == otChangeAttackState;
     };
     if (request) {
-        OrderList left = unit.CurrentOrder;
+        OrderList left = GetLatestOrders(unit);
         if (left.remove_if(isOfAttack))
             RequestUnitOrder(unit, left, true);
         else if (!unit.LastAttacked.empty())

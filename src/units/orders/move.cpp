@@ -165,6 +165,11 @@ static void PlanFollowRoute(Unit& unit, UnitOrder& order) {
     if (route.steps.size() != 1) unit.NotifyFlags |= NotifyRoute;
 }
 
+// Its place lies beyond the ring of the group. A launcher that has fired near by stays ready.
+static bool IsLeftBehind(const Unit& unit, const GlobePoint& place) {
+    return AngleToLocation(unit, place) > 2 * unit.Group->formationRadius;
+}
+
 bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     Unit* leader = unit.Group ? unit.Group->leader : nullptr;
     if (leader && leader != &unit) order.target = leader;
@@ -181,10 +186,15 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     }
     if (InHeadWorld()) {
         if (MustFlyHome(unit)) return true;
-        if (unit.Type != followed->Type && GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp)
+        // In a form that can't drive it would never get there.
+        constexpr float thereKm = 1;
+        if (GetStateSwitchOrderTo(*unit.Type, *followed->Type) == otStateUp &&
+            (MovesByItself(*followed->Type) || DistanceKmToLocation(unit, order.point) < thereKm))
             unit.NotifyFlags |= NotifyStateUp;
     }
     UseRoute(unit);
+    if (!MovesByItself(*unit.Type) && (IsUnderway(*followed) || IsLeftBehind(unit, order.point)))
+        RequestMoveStateSwitch(unit);
     if (ArePointsNearlyEqual(order.point, unit.Position)) return false;
 
     constexpr int64_t planningPeriod = 360, retryPeriod = 14;
@@ -194,7 +204,6 @@ bool StepFollow(Unit& unit, UnitOrder& order, float dt) {
     constexpr float nearlyThere = 0.0075f;  // game time
     float speed = GetSpeedForUnit(*unit.Type, unit);
     bool hold = speed > 0 && DistanceKmToLocation(unit, order.point) / speed < nearlyThere;
-    if (speed <= 0 && IsUnderway(*followed)) RequestMoveStateSwitch(unit);
     StepAlongRoute(unit, dt, hold);
     return false;
 }

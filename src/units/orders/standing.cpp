@@ -22,6 +22,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 // Patrols, waiting, the countdown to one's own end, and orbits.
 
@@ -223,8 +224,15 @@ bool StepWait(Unit& unit, UnitOrder& order, float dt) {
 
 // ---- The end ----
 
+// It takes its weapons from the stock when it is placed again, and so do the guests that come with it then.
+static void Unload(const Unit& unit, int player) {
+    UnloadInto(player, unit);
+    for (const HostedEntry& guest : unit.Hosted) Unload(*guest.unit, player);
+}
+
 static void ReturnToReserve(const Unit& unit) {
     if (unit.Owner < 0) return;
+    Unload(unit, unit.Owner);
     UnitType* type = GetBaseStateType(*unit.Type);
     UnitTypeCountList& reserve = GetCurrentWorld()->players[unit.Owner].AvailableUnits;
     if (PlayerTable[unit.Owner].AI || type->NoAutoDeploy)

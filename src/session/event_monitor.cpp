@@ -331,18 +331,14 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
     return strikers.defenders ? FormatText(GetUIString(DefendersText), text) : text;
 }
 
-// How far back an entry may be that can stand for a new one too.
-struct LookBack {
-    size_t entries;
-    int64_t uiTicks;
-};
-constexpr LookBack AMoment{8, 600}, AWholeBattle{64, 3600};
-
+// An entry of a moment ago that can stand for a new one too.
 template <class Test>
-EventLogEntry* FindLikeEntry(Test&& isLike, const LookBack& back = AMoment) {
-    for (size_t i = 0; i < std::min(back.entries, EventLog.size()); i++) {
+EventLogEntry* FindLikeEntry(Test&& isLike) {
+    constexpr size_t lookedAt = 8;
+    constexpr int64_t uiTicks = 600;
+    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
         EventLogEntry& entry = EventLog[i];
-        if (UITick - entry.postTime <= back.uiTicks && isLike(entry)) return &entry;
+        if (UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
     }
     return nullptr;
 }
@@ -375,13 +371,10 @@ bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& 
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
-    // Far cities that are fought over for long would push everything else out of sight.
-    EventLogEntry* like = FindLikeEntry(
-        [&](const EventLogEntry& entry) {
-            return entry.code == number &&
-                   (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
-        },
-        adds ? AWholeBattle : AMoment);
+    EventLogEntry* like = FindLikeEntry([&](const EventLogEntry& entry) {
+        return entry.code == number &&
+               (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
+    });
     if (!like) return false;
     EventParams latest = params;
     if (adds) latest.value += like->about.value;
@@ -498,13 +491,11 @@ std::string FormatEvent(int code, const EventParams& params) {
 }
 
 EventLogEntry* FindNewsOfStrike(const City& city) {
-    return FindLikeEntry(
-        [&](const EventLogEntry& entry) {
-            const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
-            return row != std::end(CodeRows) && row->second == GroupedNumber && entry.about.city == &city &&
-                   entry.tick == GetCurrentWorld()->tick;
-        },
-        AWholeBattle);
+    return FindLikeEntry([&](const EventLogEntry& entry) {
+        const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
+        return row != std::end(CodeRows) && row->second == GroupedNumber && entry.about.city == &city &&
+               entry.tick == GetCurrentWorld()->tick;
+    });
 }
 
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {

@@ -149,14 +149,33 @@ bool MayBeStopped(const Unit& unit) {
            (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }
 
-bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) {
-        if (!CanPlayerEnterTerritoryAt(unit.Owner, to.mapX, to.mapY)) return true;
-    } else if (IsHuman(unit.Owner)) {
-        if (HasCeaseFireWith(unit, GetTerritoryOwnerAt(to.mapX, to.mapY)) &&
-            !HasCeaseFireWith(unit, GetTerritoryOwner(unit)))
-            return true;
+static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
+    if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) return !CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY);
+    return IsHuman(unit.Owner) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY)) &&
+           !HasCeaseFireWith(unit, GetTerritoryOwner(unit));
+}
+
+// The raster is coarser than the ways: one over open land may lead through cells beyond the border, and soon back.
+static bool OnlyTouchesBorder(const Unit& unit) {
+    constexpr float Cell = 1.0f / 4096, StepKm = 4, LongestKm = 60;
+    if (unit.Type->UnitClass != GroundClass || !IsUnderway(unit)) return false;
+    auto isBesideOpenLand = [&](const GlobePoint& point) {
+        return !IsClosedTo(unit, point.mapX - Cell, point.mapY) || !IsClosedTo(unit, point.mapX + Cell, point.mapY) ||
+               !IsClosedTo(unit, point.mapX, point.mapY - 2 * Cell) ||
+               !IsClosedTo(unit, point.mapX, point.mapY + 2 * Cell);
+    };
+    for (float km = StepKm; km < std::min(LongestKm, unit.Route->total * KmPerRadian); km += StepKm) {
+        Vec3 ahead;
+        unit.Route->PointAtLength(km * RadiansPerKm, ahead);
+        const GlobePoint point(ahead);
+        if (!IsClosedTo(unit, point.mapX, point.mapY)) return true;
+        if (!isBesideOpenLand(point)) return false;
     }
+    return false;
+}
+
+bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
+    if (IsClosedTo(unit, to.mapX, to.mapY) && !OnlyTouchesBorder(unit)) return true;
     return IsBlockedByOccupier(unit, from, to);
 }
 

@@ -82,6 +82,21 @@ TEST_F(Movement, TheBorderOfACeaseFireHoldsUnitsThatKeepThePeace) {
     EXPECT_FALSE(tank.CurrentOrder.front().opt.wayBlocked);
 }
 
+TEST_F(Movement, WhoOnlyTouchesAClosedBorderOnHisWayGoesOn) {
+    Unit& tank = Add("Tank", 0, 0.5077f, 0.3f);
+    PlayerTable[0].AI = false;
+    world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;
+    const GlobePoint beyond(0.5079f, 0.301f), goal(0.5077f, 0.302f);
+    Send(tank, beyond.mapX, beyond.mapY);
+    Route back;
+    back.SetStraight(beyond, goal);
+    tank.Route->steps.push_back(back.steps.front());
+    tank.Route->total += back.total;
+    tank.Route->end = goal;
+    StepsUntilArrival(tank, 20000);
+    EXPECT_LT(DistanceKmToLocation(tank, goal), 1);
+}
+
 TEST_F(Movement, PredictionsAgreeWithTheSteps) {
     for (const char* name : {"Tank", "Fighter"}) {
         Unit& unit = Add(name, 0, 0.3f, 0.3f);

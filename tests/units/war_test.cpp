@@ -106,29 +106,31 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     }
 }
 
-// They would fly into its defence for nothing.
-TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUntilTheyMayDropThem) {
+TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUnlessTheyAreLaunched) {
     Unit& base = AddReadyBase(Near("Madrid", 130, 130));  // too far away for its other aircraft
+    Unit& city = *CityNamed("Moscow").CityUnit.reference;
     for (const char* type : {"Bomber", "StealthBomber"}) {
         WeaponConfig* nuclear = FindWeaponConfig(*Type(type), "Nuclear");
         Stock(LocalPlayer, nuclear->Missiles.front().type->Name.c_str(), 16);
         RequestUnitWeaponConfig(base, Type(type), nuclear);
     }
     Play(30);
-    for (WorldState* world : {headWorld, referenceWorld}) {
-        WorldScope scope(world);
-        ApplyVoteResult(VoteLengthenNoNukes, 1500);
-    }
-    const auto takesOff = [&] { return !base.LaunchedHosted.empty(); };
-    Attack(base, *CityNamed("Moscow").CityUnit.reference);
-    EXPECT_FALSE(Play(takesOff, 700));
+    auto ban = [](int ticks) {
+        for (WorldState* world : {headWorld, referenceWorld}) {
+            WorldScope scope(world);
+            ApplyVoteResult(VoteLengthenNoNukes, ticks);
+        }
+    };
+    ban(1500);
+    Attack(base, city);
+    EXPECT_FALSE(Play([&] { return !base.LaunchedHosted.empty(); }, 1400));
     EXPECT_NE(ExplainWait(base), "");
-    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
-    plan.MaxPlanRange = 4000;
-    Run(plan, PlayerAISubPlan::Restart);
-    EXPECT_FALSE(Play(takesOff, 700));
-    EXPECT_NE(ExplainWait(base), "");
-    EXPECT_TRUE(Play(takesOff, 1000));
+    EXPECT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 1000));
+    // The player may have them there when the ban ends.
+    ban(1500);
+    Unit& bomber = *FindHostedUnitOfType(base, *Type("Bomber"), true);
+    GiveOrder(base, InitTargetOrder(city.Position, &bomber, &city), true);
+    EXPECT_TRUE(Play([&] { return bool(bomber.OnMap); }, 500));
 }
 
 // At sea a computer player's carrier can't change what all its fighters carry.

@@ -46,6 +46,7 @@ enum {
     KeepsAttackingText = 3430,
     MeansWarText = 3515,
     OnTheWayText = 3516,
+    HoldsFireText = 3526,
     StillOrdersText = 3527,
     TakeCityText = 3729,
     CityAtPeaceText = 3736,
@@ -148,6 +149,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     const bool attacks = IsStrike(preview);
     if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(order);
+    if (attacks && AreWeaponsBanned(subject, subject.Missiles, target)) ShowWarning(GetUIString(HoldsFireText));
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });

@@ -91,7 +91,8 @@ int FindLackOfWeapons(const Unit& unit, const Unit* target) {
 }
 
 // Without a target, a place is attacked. Empty when the unit could strike from where it is.
-std::string ExplainLackOfReach(const Unit& unit, const Unit* target, const GlobePoint& place) {
+std::string ExplainLackOfReach(const Unit& unit, const Unit* target, const GlobePoint& point) {
+    const GlobePoint& place = !target ? point : target->City ? target->Position : GetSeenPosition(*target, unit.Owner);
     if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
     if (!FindStrikeCapableType(unit, target, place, {})) return About(OutOfRangeText, unit);
     const bool isFarEnough = FindStrikeCapableType(unit, target, place, {.checkMinRange = true});
@@ -165,7 +166,7 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (target.City && target.City->IsInUnownedRegion()) return GetUIString(NobodysText);
     if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner))
         return DescribeTreaty(unit.Owner, target.Owner);
-    return ExplainLackOfReach(unit, &target, target.Position);
+    return ExplainLackOfReach(unit, &target, {});
 }
 
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point) {
@@ -239,9 +240,7 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
         case OrderRefusal::Nobodys:
             return GetUIString(NobodysText);
         case OrderRefusal::CantStrike:
-            if (const std::string lack = ExplainLackOfReach(unit, other, other ? other->Position : point);
-                !lack.empty())
-                return lack;
+            if (const std::string lack = ExplainLackOfReach(unit, other, point); !lack.empty()) return lack;
             break;
     }
     return GetUIString(NotPossibleText);
@@ -257,8 +256,7 @@ std::string ExplainWait(const Unit& unit) {
     }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
-        if (std::ranges::count(unit.Delays, exit, &WeaponDelay::key)) return GetUIString(ExitIsTakenText);
-        return IsKeptAboardByBan(*order.subject, order) ? GetUIString(WeaponsBannedText) : "";
+        return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
     }
     if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();

@@ -9,9 +9,7 @@
 #include "rules/modifiers/values.h"
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
-#include "rules/weapons/weapon_config.h"
 #include "state/player_kind.h"
-#include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
@@ -168,17 +166,6 @@ bool AreWeaponsBanned(const Unit& unit, const MissileList& weapons, const Unit* 
         isBanned = true;
     }
     return isBanned;
-}
-
-bool IsKeptAboardByBan(const Unit& aircraft, const UnitOrder& launch) {
-    const Unit* target = launch.target;
-    if (!target || !IsFlyingClass(aircraft.Type->UnitClass) || !IsNotAlliedWith(aircraft.Owner, target->Owner))
-        return false;
-    const std::vector<WeaponConfig>& configs = aircraft.Type->WeaponConfigs;
-    const bool isGivenOthers = launch.ConfigID > 0 && launch.ConfigID <= configs.size();
-    return AreWeaponsBanned(
-        aircraft, isGivenOthers ? GetMissilesForUnit(configs[launch.ConfigID - 1u], aircraft) : aircraft.Missiles,
-        target);
 }
 
 float GetMinAttackDistance(const Unit& unit, const Unit* target) {

@@ -57,7 +57,6 @@ int ChooseLaunchPoint(const Unit& unit);  // -1: the model has none
 bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target);
 // By a treaty, or in the first time without nuclear arms: of all that could be used against the target.
 bool AreWeaponsBanned(const Unit& unit, const MissileList& weapons, const Unit* target);
-bool IsKeptAboardByBan(const Unit& aircraft, const UnitOrder& launch);
 bool IsOutOfWeapons(const Unit& unit, bool currentConfigOnly);  // of those that must be built
 bool HasUsableWeapon(const Unit& unit, bool checkHosted);       // remembered in Armed
 bool HasSurfaceAttackMissile(const Unit& unit);

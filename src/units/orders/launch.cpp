@@ -6,7 +6,6 @@
 #include "rules/units/values.h"
 #include "state/relations.h"
 #include "state/world_state.h"
-#include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
@@ -161,7 +160,6 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
         return place.state == LaunchPlace::Impossible && GiveUp(*order, NoLandingThere);
     if (!InHeadWorld()) return false;
     if (IsOperational(unit) && IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
-    if (IsKeptAboardByBan(*guest, *order)) return false;
     if (order->opt.nested && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack)) return true;
 
     OrderList moves = MakeGuestOrders(orders, order, place);

@@ -32,11 +32,10 @@ enum {
 
 std::string GetText(const ScenarioSlide& slide) { return slide.TextId >= 0 ? GetUIString(slide.TextId) : slide.Text; }
 
-// In a briefing nothing is decided yet, though an objective to keep something stands completed from the start.
+// Before time runs nothing is decided, though an objective to keep something stands completed from the start.
 Color GetObjectiveColour(const ScenarioMission& mission) {
     constexpr Color StatusColours[] = {PaletteText, PaletteGood, WarColour};
-    return IsBriefingPending() && !displayWorld->gameOver ? PaletteText
-                                                          : StatusColours[std::clamp(mission.Status, 0, 2)];
+    return displayWorld->tick == 0 ? PaletteText : StatusColours[std::clamp(mission.Status, 0, 2)];
 }
 
 // Texts one below the other, which are measured before they are drawn.

@@ -38,6 +38,7 @@
 #include "session/game_modes.h"
 #include "session/game_speed.h"
 #include "session/head_world.h"
+#include "session/host_change.h"
 #include "session/view/game_loop.h"
 #include "session/view/loading_screen.h"
 #include "state/game_parameters.h"
@@ -219,6 +220,7 @@ bool RehostMultiplayerSave(const std::string& folder) {
         return false;
     }
     KeepOnlyOwnPeer();
+    NoteFirstGoodsAsGiven();  // a guest may have saved it
     ContinueFromSnapshot();
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);

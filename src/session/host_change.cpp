@@ -16,6 +16,11 @@
 #include "state/world_state.h"
 #include "warplan/world_lock.h"
 
+void NoteFirstGoodsAsGiven() {
+    for (Player& player : PlayerTable)
+        if (player.AIStrategy) player.AIStrategy->InitialPointsDistributed = true;
+}
+
 // The game loop starts the simulation as soon as there is a head world.
 static void TakeOver() {
     LogInfo("The host has left: taking over at tick %lld\n", static_cast<long long>(int64_t{Session.AllowedTick}));
@@ -25,9 +30,7 @@ static void TakeOver() {
     Session.PauseBarrierActive = false;
     TakeBackUnanswered(*referenceWorld);  // asked again, it counts once
     RebuildHeadWorld();
-    // The computer players have had their first goods from the old host. They would sell their reserves for others.
-    for (Player& player : PlayerTable)
-        if (player.AIStrategy) player.AIStrategy->InitialPointsDistributed = true;
+    NoteFirstGoodsAsGiven();
     TellOffers();
     AskNewHost();
 }

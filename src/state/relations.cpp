@@ -103,6 +103,13 @@ bool IsWithdrawingFrom(int player, int other) {
     return world.tick < world.players[player].ForceWithdrawTick[other];
 }
 
+bool MustGoOnPaying(int payer, int payee) {
+    const WorldState& world = *GetCurrentWorld();
+    const std::vector<Reparation>& debts = world.players[payer].Reparations;
+    const auto debt = std::ranges::find(debts, payee, &Reparation::creditor);
+    return debt != debts.end() && (IsCeaseFireActive(payer, payee) || world.tick < debt->renewalTick);
+}
+
 int64_t GetTicksSinceWarStart(int player, int other) { return GetCurrentWorld()->tick - GetWarStart(player, other); }
 int64_t GetWarDuration(int player, int other) {
     if (!IsAtWarWith(player, other)) return -1;

@@ -35,6 +35,7 @@ bool HasHumanPartner(int player);
 PlayerSet GetCeaseFirePlayers(int player);
 bool CanDeclareWar(int player, int other);
 bool IsWithdrawingFrom(int player, int other);
+bool MustGoOnPaying(int payer, int payee);             // reparations
 int64_t GetTicksSinceWarStart(int player, int other);  // far below 0 while they are partners
 int64_t GetWarDuration(int player, int other);         // -1 unless at war
 

@@ -71,7 +71,7 @@ void PressMapButton(bool left) {
     bool onMap = !left || !(IsMouseOverHud() || DoesMessagePopupHoldMouse());
     if (left == ScrollMapWithLeftClick) {
         if (onMap) Input.panDragActive = true;
-        TrackInertialDrag();
+        onMap ? TrackInertialDrag() : StartInertialDrag();
     } else if (onMap) {
         Input.otherButtonHeld = true;
     }

@@ -344,6 +344,7 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     const auto technologies = countTechnologies();
     const int units = count(), stock = SumUnitTypeCount(state.AvailableUnits, &Tank());
     state.CeaseFire[HostSide] = headWorld->players[HostSide].CeaseFire[PeerSide] = headWorld->tick + 1000;
+    state.Reparations = {{.creditor = HostSide, .amount = 0.1f}};
 
     const struct {
         const char* what;
@@ -365,6 +366,11 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              Ask(Payment{HostSide, PeerSide, 0.5f});
          },
          [] { return !headWorld->players[HostSide].Reparations.empty(); }},
+        {"an end of what he pays for the treaty",
+         [](const Nation&) {
+             Ask(Payment{PeerSide, HostSide, 0});
+         },
+         [&] { return state.Reparations.empty(); }},
         {"an agreement that nobody has offered",
          [](const Nation&) {
              Ask(AgreementChange{PeerSide, HostSide, 1, true});

@@ -174,9 +174,8 @@ AgreementCell DescribePayment(int payer, int payee, bool bindable) {
     const std::vector<Reparation>& debts = displayWorld->players[payer].Reparations;
     const auto debt = std::ranges::find(debts, payee, &Reparation::creditor);
     if (debt == debts.end()) return {};
-    const bool bound = bindable && (IsCeaseFireActive(payer, payee) || displayWorld->tick < debt->renewalTick);
     return {true, FormatText("%d%%", std::clamp(5 * int(std::lround(20 * debt->amount)), 5, 25)),
-            bound ? PaymentsLastText : 0};
+            bindable && MustGoOnPaying(payer, payee) ? PaymentsLastText : 0};
 }
 
 AgreementCell DescribeAgreement(int other, int column) {

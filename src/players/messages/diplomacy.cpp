@@ -145,7 +145,9 @@ void Payment::Apply() {
     SetReparation(StateOf(payer), payee, amount);
 }
 
-bool Payment::Allows(int sender) const { return (payer == sender || payee == sender) && amount == 0; }
+bool Payment::Allows(int sender) const {
+    return amount == 0 && (payee == sender || (payer == sender && !MustGoOnPaying(payer, payee)));
+}
 
 void Payment::Answer(const MessageSender&) {
     if (IsTooLateFor(payer, payee)) return;

@@ -91,7 +91,7 @@ void AwaitFreeWorld() {
 void RepeatHeldKey() {
     InputRecord* repeated = nullptr;
     ProcessKeyRepeat(repeated);
-    if (repeated && IsKeyHeld(repeated->key)) HandleGameKeyEvent(*repeated);
+    if (repeated && IsKeyHeld(repeated->key)) HandleHudKey(*repeated);
 }
 
 void DrawMap() {

@@ -59,6 +59,7 @@ struct NetPeer {
     // In real ticks.
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
+    int64_t chatPaidUntil = 0;
     bool left = false;
     // Units that the player took from the reserve and hasn't placed yet, and those of them that it no longer held: they
     // don't appear.

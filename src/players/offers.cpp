@@ -25,6 +25,7 @@ namespace {
 struct {
     std::mutex lock;
     std::vector<OfferRef> offers;
+    std::vector<DiplomaticOffer> countered;  // to whose receiver's own offer they lead
     int32_t nextId = 0;
     std::array<Relaxed<bool>, OfferItemTypes> disabledTypes;
 } offerBook;
@@ -64,7 +65,7 @@ bool MayDo(int player, uint32_t action, const DiplomaticOffer& offer) {
         case CounterOffer:
             return offer.ReceivingSide == player;
         case CancelOffer:
-            return offer.ReceivingSide == player || offer.OfferingSide == player;
+            return offer.OfferingSide == player;
         default:
             return false;
     }
@@ -77,6 +78,29 @@ bool MayPropose(const DiplomaticOffer& offer) {
            !(BringsPartnership(offer) && CountAllies(offer.OfferingSide) > 1);
 }
 
+void NoteCountered(const DiplomaticOffer& demand) {
+    std::lock_guard hold(offerBook.lock);
+    std::erase_if(offerBook.countered, [&](const DiplomaticOffer& earlier) {
+        return IsFromTo(earlier, demand.OfferingSide, demand.ReceivingSide);
+    });
+    offerBook.countered.push_back(demand);
+}
+
+// What follows from a refusal is for him to say who began to negotiate, which is never a person.
+void TakeConsequencesFromDemand(DiplomaticOffer& offer) {
+    std::lock_guard hold(offerBook.lock);
+    auto demand = std::ranges::find_if(offerBook.countered, [&](const DiplomaticOffer& countered) {
+        return IsFromTo(countered, offer.ReceivingSide, offer.OfferingSide);
+    });
+    const bool answers = demand != offerBook.countered.end();
+    const DiplomaticOffer from = answers ? *demand : DiplomaticOffer();
+    offer.AllowsAttackIfRejected = from.AllowsAttackIfRejected;
+    offer.StartWarIfRejected = from.StartWarIfRejected;
+    offer.TimeoutTick = from.TimeoutTick;
+    offer.IsCounterOffer = answers && !from.IsCounterOffer;
+    if (answers) offerBook.countered.erase(demand);
+}
+
 OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
     if (!isPlayer(offer->OfferingSide) || !isPlayer(offer->ReceivingSide)) return nullptr;
@@ -86,7 +110,10 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     }
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
     if (offer->Requests.size() + offer->Offers.size() > MostOfferItems) return nullptr;
-    if (sender != -1) LeaveOutMadeUpItems(*offer);
+    if (sender != -1) {
+        LeaveOutMadeUpItems(*offer);
+        TakeConsequencesFromDemand(*offer);
+    }
     auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
     if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
@@ -223,6 +250,7 @@ int CountOpenOffersTo(int player) {
 void ForgetOffers() {
     std::lock_guard hold(offerBook.lock);
     offerBook.offers.clear();
+    offerBook.countered.clear();
 }
 
 void TellOffers() {
@@ -298,10 +326,14 @@ void HandleOfferStep(const OfferStep& step, int sender) {
         if (action == ConfirmOfferByAllies) {
             offer->RequiresConfirmationFromAllies = false;
         } else if (action == AcceptOffer && DecidesGame()) {
-            if (!offer->RequiresConfirmationFromAllies) offer->State = OfferAccepted;
+            if (offer->RequiresConfirmationFromAllies) return;
+            offer->State = OfferAccepted;
+            if (sender != -1)
+                for (int side : {offer->OfferingSide, offer->ReceivingSide}) CancelOffersOf(side, offer->GlobalOfferID);
             return;
         } else {
             offer->State = static_cast<int32_t>(action);
+            if (action == CounterOffer && DecidesGame()) NoteCountered(*offer);
         }
     }
     if (!offer || !DecidesGame()) return;

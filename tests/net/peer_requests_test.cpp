@@ -1,5 +1,9 @@
+#include "ai/diplomacy/offer_outcomes.h"
+#include "ai_match.h"
 #include "core/clock.h"
 #include "headless_game.h"
+#include "net/messages/chat.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
@@ -7,6 +11,7 @@
 #include "net/messages/unit_settings.h"
 #include "own_loopback.h"
 #include "players/economy/production.h"
+#include "players/offers.h"
 #include "remote_wire.h"
 #include "rules/construction_items.h"
 #include "seams/units.h"
@@ -312,6 +317,47 @@ TEST_F(PeerRequests, WhoHasNoTimeLeftHoldsNobodyUp) {
         }
         EXPECT_GT(referenceWorld->tick, before + 80) << what;
     }
+}
+
+TEST_F(PeerRequests, NobodyTakesTheChatFromTheOthers) {
+    const BitStream line = Encode(ChatLine{WirePeer, "x"});
+    wire.sent.clear();
+    for (int i = 0; i < 1000; i++) Receive(line, WirePeer);
+    EXPECT_GE(wire.sent.size(), 10u);
+    EXPECT_LE(wire.sent.size(), 100u);
+}
+
+TEST(Demands, StandWhateverTheProgramOfHimWhoGotThemSays) {
+    AIMatch match;
+    ConnectWire(0, 1);
+    AIDiplomacy& computer = *GetAIDiplomacy(2);
+    computer.ApproveAttack(1, ApproveMissions, false);
+    auto submit = [](DiplomaticOffer offer) {
+        const int id = GetNextOfferId();
+        Receive(Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(std::move(offer))}), WirePeer);
+        return id;
+    };
+    auto answer = [](int id, uint32_t action) {
+        Receive(Encode(OfferStep{.action = action, .subject = id}), WirePeer);
+        UpdateOffers();
+    };
+    DiplomaticOffer madeUp = MakeOffer(1, 2, {{OfferIntelligence, -1}}, {});
+    madeUp.IsCounterOffer = true;
+    madeUp.AllowsAttackIfRejected = ApproveMissions;
+    answer(submit(madeUp), CancelOffer);
+    EXPECT_EQ(computer.GetApproval(1, ApproveMissions), AttackApproved);
+
+    DiplomaticOffer demand = MakeOffer(2, 1, {}, {{OfferIntelligence, -1}});
+    demand.AllowsAttackIfRejected = ApproveMissions;
+    const int id = GetNextOfferId();
+    SubmitOffer(demand, SubmitNewOffer);
+    answer(id, CancelOffer);
+    ASSERT_TRUE(FindOfferById(id));
+    answer(id, CounterOffer);
+    const OfferRef countered = FindOfferById(submit(MakeOffer(1, 2, {{OfferIntelligence, -1}}, {})));
+    ASSERT_TRUE(countered);
+    EXPECT_TRUE(countered->IsCounterOffer);
+    EXPECT_EQ(countered->AllowsAttackIfRejected, ApproveMissions);
 }
 
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {

@@ -142,6 +142,27 @@ TEST(UnitDatabase, TypesThatLeadBackToThemselvesEndTheLoad) {
     EXPECT_THAT(data.Load(), HasSubstr("TacticalMissile carries CruiseMissile"));
 }
 
+// Forty lines that each lead to the next two would take hours, at each start.
+TEST(UnitDatabase, TooManyWithinEachOtherEndTheLoad) {
+    std::string units, technologies;
+    for (int i = 40; i >= 0; i--)
+        for (const std::string side : {"L", "R"}) {
+            const std::string name = "\"" + side + std::to_string(i) + "\" ", next = std::to_string(i + 1) + "\" ";
+            units += "\n[UNIT] " + name + "COPY \"Tank\"";
+            technologies += "\n[TECHNOLOGY] " + name + "Name \"-\" Description \"-\" ";
+            for (const std::string other : {" \"L", " \"R"}) {
+                if (i == 40) continue;
+                units += " Airway CanHostAircraft" + other + next + "1";
+                technologies += "Parent" + other + next;
+            }
+        }
+    RuleData data;
+    data.Mod("Units/Units.txt", units);
+    EXPECT_THAT(data.Load(), HasSubstr("hosts more than"));
+    data.Mod("tech.txt", technologies);
+    EXPECT_THAT(data.Load(), HasSubstr("holds too many groups"));
+}
+
 TEST(UnitDatabase, AnUnknownWordEndsTheFileAndIsLoggedAndAMistypedNumberEndsTheLoad) {
     RuleData data;
     data.Mod("Units/Units.txt", "[UNIT] \"Tank\" MODIFY ProductionCost 16O\n");

@@ -280,10 +280,10 @@ static bool IsInResearchTree(const Technology& technology, bool asRoot) {
     return (technology.points > 0 || asRoot) && !IsRemoved(technology);
 }
 
-int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot) {
+int CountResearchTreeEntries(const Technology& technology, int most, bool countRoot) {
     int count = IsInResearchTree(technology, countRoot);
     for (const TechnologyLink& link : technology.prerequisites)
-        count += CountResearchTreeEntries(*link.technology, player, false);
+        if (count <= most) count += CountResearchTreeEntries(*link.technology, most - count, false);
     return count;
 }
 

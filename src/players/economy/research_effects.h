@@ -15,5 +15,5 @@ void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player);
 void RefreshWeaponConfigVariants(const Technology& technology, int player);
 
 // Research in a research message and in the game's snapshot.
-int CountResearchTreeEntries(const Technology& technology, int player, bool countRoot);
+int CountResearchTreeEntries(const Technology& technology, int most, bool countRoot);  // beyond it, any larger number
 void WriteResearchTree(BitStream& stream, const Technology& technology, int player, bool writeRoot);

@@ -35,7 +35,7 @@ void RefreshUnitAfterResearch(Unit& unit, int player) {
 void WriteQueue(BitStream& stream, const ResearchQueue& research) {
     stream.WriteUInt16(static_cast<uint16_t>(research.queue.size()));
     for (const Technology* technology : research.queue) {
-        const int records = technology ? CountResearchTreeEntries(*technology, research.player, true) : 0;
+        const int records = technology ? CountResearchTreeEntries(*technology, UINT8_MAX, true) : 0;
         if (records > UINT8_MAX) {
             // Its own progress alone: the rest is no news.
             stream.WriteByte(1);

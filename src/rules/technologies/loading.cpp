@@ -280,10 +280,20 @@ class Inheritance {
         m_way.pop_back();
         m_state[technology.uid] = Done;
         Inherit(technology);
+        CountWays(technology);
     }
 
   private:
     enum State : uint8_t { NotSeen, OnTheWay, Done };
+
+    // Whether a group is researched is asked of all in it, along each way that leads there through other groups.
+    void CountWays(const Technology& technology) {
+        constexpr int64_t Most = 100'000;
+        int64_t& ways = m_ways[&technology] = 1;
+        if (technology.points > 0) return;
+        for (const TechnologyLink& link : technology.prerequisites) ways += m_ways[link.technology];
+        if (ways > Most) FatalError("%s holds too many groups within each other\n", technology.name.c_str());
+    }
 
     void Fail(const Technology& technology) {
         auto first = std::ranges::find(m_way, &technology);
@@ -319,6 +329,7 @@ class Inheritance {
 
     std::vector<State> m_state;
     std::vector<const Technology*> m_way;
+    std::unordered_map<const Technology*, int64_t> m_ways;
 };
 
 static uint32_t ComputeTechnologyChecksum() {

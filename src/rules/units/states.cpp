@@ -193,6 +193,22 @@ void CheckCycles(const char* what, Successors successors) {
     for (const UnitType* type : UnitTypes()) search.Visit(*type);
 }
 
+// All that a type hosts is looked through again and again, with what that hosts in turn. Where thirty types each host
+// the next two, that has no end in practice.
+int64_t CountNestedGuests(const UnitType& type, std::vector<int64_t>& known) {
+    constexpr int64_t Most = 10'000;
+    int64_t& count = known[type.PoolIndex];
+    if (count >= 0) return count;
+    int64_t sum = 0;
+    for (int slot = 0; slot < type.HostingSlotCount; slot++)
+        for (const UnitTypeCountNode& node : type.HostingLists[slot]) {
+            const int64_t each = slot == type.CarrySlot ? 1 : std::max(node.count, 1);
+            sum += each * (1 + CountNestedGuests(*node.type, known));
+            if (sum > Most) FatalError("%s hosts more than %d units within each other\n", type.Name.c_str(), int(Most));
+        }
+    return count = sum;
+}
+
 }  // namespace
 
 void CheckUnitTypeCycles() {
@@ -209,4 +225,6 @@ void CheckUnitTypeCycles() {
         for (const UnitTypeCountList& list : type.HostingLists)
             for (const UnitTypeCountNode& node : list) visit(node.type);
     });
+    std::vector<int64_t> nested(GetUnitTypeCount(), -1);
+    for (const UnitType* type : UnitTypes()) CountNestedGuests(*type, nested);
 }

@@ -25,7 +25,7 @@ bool CanTurnInto(const UnitType& type, const UnitType& other);  // by changes of
 // Whether the type or one of its forms is listed.
 bool IsInTypeList(const UnitType& type, const UnitTypeCountList& list);
 
-// Ends the load with the names when forms, or hosts, lead in a circle.
+// Ends the load with the names when forms, or hosts, lead in a circle, or a type hosts too many within each other.
 void CheckUnitTypeCycles();
 
 // What a unit is in its present state.

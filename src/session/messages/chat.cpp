@@ -83,6 +83,15 @@ bool MayRead(const NetPeer& reader, const NetPeer& sender, const ChatLine& line)
     }
 }
 
+// Nobody types faster. Who does would take the chat from all others.
+bool MayChat(NetPeer& sender) {
+    constexpr int64_t TicksOfALine = 30, LinesAtOnce = 20;
+    const int64_t now = GetRealTick();
+    if (sender.chatPaidUntil > now) return false;
+    sender.chatPaidUntil = std::max(sender.chatPaidUntil, now - LinesAtOnce * TicksOfALine) + TicksOfALine;
+    return true;
+}
+
 void RelayChatLine(ChatLine line) {
     const NetPeer* sender = FindConnectedPeer(line.senderId);
     if (!sender) return;
@@ -151,6 +160,8 @@ void ChatLine::Form(MessageForm& form) {
 void ChatLine::Receive(const MessageSender&) { LogChatLine(*this); }
 
 void ChatLine::Answer(const MessageSender& sender) {
+    NetPeer* peer = FindConnectedPeer(sender.peerId);
+    if (peer && sender.remote && !MayChat(*peer)) return;
     senderId = sender.peerId;
     RelayChatLine(std::move(*this));
 }

@@ -77,6 +77,7 @@ class TirelessPlayer {
         }
     }
     void ChangeMood() {
+        outcomes.NoteMood();  // the change takes some time, and shots that fly already hit meanwhile
         const std::string mood = forces.ChangeMood(TheComplaints.click == 1);
         outcomes.NoteMood();
         if (options.tell) std::puts(mood.c_str());

@@ -196,12 +196,19 @@ static bool AskToGoOnAfterDefeat() {
     return goOn;
 }
 
+static bool LoadSave(const std::string& folder) {
+    if (!LoadSinglePlayerSave(folder)) return false;
+    Resuming.isDemo = folder == DemoFolder;
+    return true;
+}
+
 static bool StartFollowingScenario(bool won) {
     GameParameters setup;
     setup.MapPath = std::exchange(NextScenarioPath, {});
     setup.SelectedSide = std::exchange(NextScenarioSide, -1);
     if (setup.MapPath.empty() || !(won || AskToGoOnAfterDefeat())) return false;
     if (!PutGameAside()) return false;
+    if (setup.MapPath.starts_with(DemoFolder)) return LoadSave(DemoFolder);  // no map, but a saved game
     setup.ScenarioTotalScore = ReadLatestScenarioScore(setup.MapPath).value_or(0);
     return PrepareScenario(setup) == Preparation::Started;
 }
@@ -250,10 +257,7 @@ void StartScenarioGame() {
 
 void StartSavedGame(const std::string& folder) {
     if (!PutGameAside()) return;
-    if (LoadSinglePlayerSave(folder)) {
-        Resuming.isDemo = folder == DemoFolder;
-        RunGameSession();
-    }
+    if (LoadSave(folder)) RunGameSession();
     ReturnToMainPage();
 }
 

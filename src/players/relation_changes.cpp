@@ -50,7 +50,7 @@ bool CanChangeRelation(int player, int other) {
 }
 
 // Forces that must leave the other's territory learn of it at once.
-void BeginCeaseFire(const Pair& pair, int ticks) {
+void BeginCeaseFire(const Pair& pair, int64_t ticks) {
     pair.Set(&PlayerWorldState::CeaseFire, GetCurrentWorld()->tick + ticks);
     pair.BothWays([](int player, int) { StateOf(player).blockedRecheckTick = 0; });
 }
@@ -170,8 +170,9 @@ void ExtendCeaseFire(int player, int other, int duration) {
     if (!CanChangeRelation(player, other)) return;
     int relation = StateOf(player).Relations[other];
     if (relation != RelationPeace && relation != RelationPartnership) return;
-    int shortest = CurrentMap ? static_cast<int>(CurrentMap->PeaceTreatyTimeout) : 0;
-    BeginCeaseFire({player, other}, std::max(duration, shortest));
+    const int64_t shortest = CurrentMap ? static_cast<int>(CurrentMap->PeaceTreatyTimeout) : 0;
+    const int64_t left = StateOf(player).CeaseFire[other] - GetCurrentWorld()->tick;
+    BeginCeaseFire({player, other}, std::max({int64_t{duration}, shortest, left}));
 }
 
 void OrderWithdrawal(int player, int other) {

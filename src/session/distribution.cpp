@@ -59,8 +59,9 @@ DistributionLists GetMapDefaultLists() {
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
 }
 
+// Missiles are bought by themselves.
 float GetDistributionCost(const UnitType& type, int side) {
-    return PointsPerProductionCost * GetTotalProductionCost(type, side);
+    return PointsPerProductionCost * GetCostWithoutMissiles(type, side);
 }
 
 float GetDistributionCost(const MissileType& type) {

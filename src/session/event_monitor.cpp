@@ -61,6 +61,7 @@ enum Manner {
     Where = 16,
     ByWhom = 32,
     Fallen = Loss | Where | ByWhom,
+    WhoseDeed = 64,  // which of the player's own units did it
 };
 
 constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
@@ -101,13 +102,13 @@ constexpr CodeRow CodeRows[] = {
     {2125, 78, Loss | Where},
     {2126, 93, Alarm | Fallen, OtherType},
     {2127, 78, Pauses | Loss, CityName, Number},
-    {2161, 78, Pauses | Where, OtherTypeAndSecretOwner},
-    {2128, 78, Pauses | Where, OtherTypeAndSecretOwner},
-    {2129, 78, Pauses | Where, OtherTypeAndSecretOwner},
-    {2130, 78, Pauses | Where, OtherTypeAndSecretOwner},
-    {2131, 78, Where, OtherTypeAndSecretOwner},
+    {2161, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2128, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2129, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2130, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2131, 78, Where | WhoseDeed, OtherTypeAndSecretOwner},
     {2132, 78, Where},
-    {2133, 78, Pauses | Where, OtherTypeAndSecretOwner},
+    {2133, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
     {2134, 78, Pauses},
     {2169, 78, Pauses | Loss | Where, OtherName},
     {2170, 78, Quiet, OtherName},
@@ -185,6 +186,7 @@ enum {
     OutOfSightText = 4654,
     OutOfReachText = 4656,
     KillerReachText = 4721,
+    OurDeedText = 4722,
 };
 
 // What is said of orders that haven't been carried out.
@@ -484,6 +486,8 @@ std::string FormatEvent(int code, const EventParams& params) {
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
+    if (row->manner & WhoseDeed && params.unit)
+        return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;
     if (const int guests = params.unit2 ? int(params.unit2->Hosted.size()) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);

@@ -174,6 +174,10 @@ static bool OnlyTouchesBorder(const Unit& unit) {
     return false;
 }
 
+bool TouchesClosedBorder(const Unit& unit) {
+    return IsPeaceTimerActive() && IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) && OnlyTouchesBorder(unit);
+}
+
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (IsClosedTo(unit, to.mapX, to.mapY) && !OnlyTouchesBorder(unit)) return true;
     return IsBlockedByOccupier(unit, from, to);

@@ -19,6 +19,8 @@ bool IsInTerritoryAccessibleTo(const Unit& unit, int player);
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type);
 bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);
+// Whether the unit is on land that the first peace closes to it, where its way only touches the border.
+bool TouchesClosedBorder(const Unit& unit);
 // Borders, cease-fires and hostile occupiers stop a move.
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
 bool MayBeStopped(const Unit& unit);  // false where no move can be blocked

@@ -11,6 +11,7 @@
 #include "rule_data.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
+#include "rules/units/values.h"
 #include "seams/loading.h"
 #include "session/game_limits.h"
 #include "session/loading.h"
@@ -324,6 +325,15 @@ TEST_F(GameSetup, TheShopSellsSatellitesWithoutASpaceport) {
     ScratchResearch research(0);
     shop.Suppose(research);
     EXPECT_THAT(shop.UnitsOnOffer(), testing::Contains(satellite));
+}
+
+TEST_F(GameSetup, AUnitsPriceLeavesOutTheMissilesThatItDoesNotBring) {
+    setup.ApplyTechLevel(4);
+    ForceShop shop(setup, 1e6f);
+    ScratchResearch research(0);
+    shop.Suppose(research);
+    const UnitType& silo = *FindUnitTypeByName("MissileSilo", true);
+    EXPECT_EQ(shop.PriceOf(silo), 4 * GetProductionCost(silo, 0));
 }
 
 TEST_F(GameSetup, SavedForcesFitOnlyThePricesTheyWereBoughtAt) {

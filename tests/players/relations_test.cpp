@@ -33,6 +33,8 @@ TEST_F(Diplomacy, AChangeHappensOnceInEachWorld) {
     QueueRelationChange(1, 0, 4, 300000);
     ApplyQueuedRelationChanges();
     EXPECT_EQ(head.players[0].CeaseFire[1], head.tick + 300000);
+    ChangeRelation(0, 1, 4, 100000);  // a shorter one takes nothing from it
+    EXPECT_EQ(head.players[0].CeaseFire[1], head.tick + 300000);
 
     Relate(0, 1, RelationAlliance);
     Relate(0, 1, RelationWar);

@@ -48,9 +48,13 @@ void AddMutual(DiplomaticOffer& offer, const OfferItem& item) {
     offer.Offers.push_back(item);
 }
 
-// Only when the present treaty ends soon.
+// One that can't be renewed yet.
+bool HasLongTreaty(int player, int other) {
+    return GetCurrentWorld()->players[player].CeaseFire[other] >= CurrentWorldTick() + TreatyTime() / 4;
+}
+
 void AddPeaceTreatyItems(int player, int other, DiplomaticOffer& offer) {
-    if (GetCurrentWorld()->players[player].CeaseFire[other] >= CurrentWorldTick() + TreatyTime() / 4) return;
+    if (HasLongTreaty(player, other)) return;
     AddMutual(offer, {OfferPeaceTreaty, GetTreatyLength(MissionValueAgainst(player, other))});
 }
 
@@ -356,9 +360,10 @@ void AIDiplomacy::ReviewOffer(const DiplomaticOffer& offer, WarAssessment& asses
     };
     if (IsAtWarWith(m_player, other))
         wantPeace(OfferCeaseFire, GetCeaseFireLength(cost));
-    else if (!assessment.intruders)
+    else if (!assessment.intruders && !HasLongTreaty(m_player, other))
         wantPeace(OfferPeaceTreaty, GetTreatyLength(cost));
-    else if (!offer.FindOfferedItem(OfferWithdrawForces) && !offer.FindOfferedItem(OfferPeaceTreaty))
+    else if (assessment.intruders && !offer.FindOfferedItem(OfferWithdrawForces) &&
+             !offer.FindOfferedItem(OfferPeaceTreaty))
         demand(OfferWithdrawForces, -1);
 }
 

@@ -15,7 +15,6 @@
 #include "players/offers.h"
 #include "players/surrender.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
@@ -221,10 +220,8 @@ struct Valuation {
     float HardwareItem() const {
         const UnitType* type = FindUnitTypeById(TypeIdFromGlobalIndex(UnpackTypeIndex(value)));
         if (!type) return 0;
-        float cost = GetTotalProductionCost(*type, giver);
-        for (const MissileLoadEntry& kept : ListPaidMissiles(*type, giver))  // they stay in the giver's stock
-            cost -= static_cast<float>(kept.Count) * GetProjectedValue(*kept.type, ProductionCostProperty, giver);
-        float worth = -cost * static_cast<float>(UnpackCount(value)) * 0.005f;
+        // Its missiles stay in the giver's stock.
+        float worth = -GetCostWithoutMissiles(*type, giver) * static_cast<float>(UnpackCount(value)) * 0.005f;
         return otherSideGives && !IsAlliedWith(receiver, giver) ? worth * 0.85f : worth;
     }
 

@@ -75,7 +75,7 @@ std::array<PlayerSet, MaxRegions> FindInvaders() {
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
         const Region* region = CanInvade(unit) ? GetRegion(unit) : nullptr;
-        if (!region || !IsPlayer(region->Owner)) continue;
+        if (!region || !IsPlayer(region->Owner) || TouchesClosedBorder(unit)) continue;
         if (unit.Visibility[region->Owner].ghost || region->HasUnitsOf(unit.Owner))
             invaders[region->Index].Add(unit.Owner);
     }

@@ -111,6 +111,15 @@ float GetTotalProductionCost(const UnitType& type, int player) {
     return cost;
 }
 
+float GetCostWithoutMissiles(const UnitType& type, int player) {
+    float cost = GetProductionCost(type, player);
+    VisitHosted(type, LaunchSlots, [&](const UnitTypeCountNode& node) {
+        cost += float(node.count) * GetCostWithoutMissiles(*node.type, player);
+        return false;
+    });
+    return cost;
+}
+
 MissileList ListPaidMissiles(const UnitType& type, int player) {
     MissileList missiles;
     for (const MissileLoadEntry& entry : GetFirstLoad(type, player))

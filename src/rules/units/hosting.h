@@ -14,6 +14,7 @@ bool HostsTypeNested(const UnitType& type, const UnitType& guest);
 bool CanCarryType(const UnitType& type, const UnitType& guest);
 bool ProducesUnitType(const UnitType& type, const UnitType& produced);
 float GetTotalProductionCost(const UnitType& type, int player);  // -1: the base cost
+float GetCostWithoutMissiles(const UnitType& type, int player);  // for who gets it alone
 MissileList ListPaidMissiles(const UnitType& type, int player);  // those that this cost is also for
 float GetDoubledProductionCost(const UnitType& type, int player);
 int32_t GetTotalHangarCapacity(const UnitType& type);

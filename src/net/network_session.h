@@ -60,6 +60,7 @@ struct NetPeer {
     int64_t lastHeard = -1;  // of one that left: the end of its notice
     int64_t noticeUntil = -1;
     int64_t chatPaidUntil = 0;
+    bool buildsLate = false;  // once the others waited in vain for it to follow the owners of the land
     bool left = false;
     // Units that the player took from the reserve and hasn't placed yet, and those of them that it no longer held: they
     // don't appear.

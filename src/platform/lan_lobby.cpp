@@ -558,8 +558,11 @@ bool LanLobby::Service::MayEnter(const Hello& hello, const Connection& connectio
     const std::string known = KeyOf(IdOfPublicKey(key));  // an id is short enough to be hit by trying keys
     if (!IsOwner() || key == m_own.PublicKey() || (!known.empty() && known != key)) return false;
     if (FindMember(IdOfPublicKey(key))) return true;
-    if (hello.returning || hello.line || m_state.members.size() >= MostMembers ||
-        CountMembersOf(connection.address.host) >= MostMembersOfAMachine)
+    if (hello.returning || hello.line) return false;
+    // Strangers don't take the place of a player who has lost his connection.
+    const bool hasPlace = m_state.data.contains(LobbyPlayersKey) && IsPlayer(key);
+    if (!hasPlace &&
+        (m_state.members.size() >= MostMembers || CountMembersOf(connection.address.host) >= MostMembersOfAMachine))
         return false;
     const auto passwordLock = m_state.data.find(LobbyPasswordKey);
     return passwordLock == m_state.data.end() || std::ranges::count(m_state.former, key, &FormerMember::key) ||

@@ -328,8 +328,7 @@ void HandleOfferStep(const OfferStep& step, int sender) {
         } else if (action == AcceptOffer && DecidesGame()) {
             if (offer->RequiresConfirmationFromAllies) return;
             offer->State = OfferAccepted;
-            if (sender != -1)
-                for (int side : {offer->OfferingSide, offer->ReceivingSide}) CancelOffersOf(side, offer->GlobalOfferID);
+            if (sender != -1) CancelOffersOf(sender, offer->GlobalOfferID);
             return;
         } else {
             offer->State = static_cast<int32_t>(action);

@@ -17,6 +17,7 @@
 #include "seams/units.h"
 #include "state/count_limits.h"
 #include "state/map/city.h"
+#include "state/map/region.h"
 #include "state/tick_key.h"
 #include "state/unit_type_list.h"
 #include "state/units/dummy_units.h"
@@ -317,6 +318,14 @@ TEST_F(PeerRequests, WhoHasNoTimeLeftHoldsNobodyUp) {
         }
         EXPECT_GT(referenceWorld->tick, before + 80) << what;
     }
+}
+
+TEST_F(PeerRequests, LandChangesHandsWithoutThoseWhoHaveNoWorldYet) {
+    FindConnectedPeer(WirePeer)->started = false;
+    const Region& region = **std::ranges::find(CurrentMap->Regions, 0, [](const auto& one) { return one->Owner; });
+    QueueRegionOwnerChange(region.Index, 1);
+    for (int frame = 0; frame < 200 && region.Owner == 0; frame++) HeadlessGame::Frame();
+    EXPECT_EQ(region.Owner, 1);
 }
 
 TEST_F(PeerRequests, NobodyTakesTheChatFromTheOthers) {

@@ -262,6 +262,15 @@ TEST_F(Lobby, OnlyNewcomersNeedThePasswordWhichNobodyCanRead) {
     Join(ben, listing, "");
 }
 
+TEST_F(Lobby, StrangersLeaveThePlaceOfAPlayerWhoComesBack) {
+    owner->SetData(LobbyPlayersKey, " " + std::to_string(ben.Id()) + " ");
+    const LobbyListing listing = Find();
+    std::vector<std::unique_ptr<LanLobby>> strangers;
+    for (int i = 0; i < 6; i++) strangers.push_back(Join(Identity::Generate(), listing));
+    Join(cleo, listing, "", LobbyEvent::Lost);
+    Join(ben, listing);
+}
+
 TEST_F(Lobby, StrangersWithCutOversizedOrForgedFramesAreSentAway) {
     LobbyListing listing = Find();
     const Identity eve = Identity::Generate();

@@ -138,14 +138,21 @@ std::optional<OwnershipMapJob> TakeJobToAnnounce() {
     return std::nullopt;
 }
 
-// Who isn't ready after a while builds the raster when the others switch to it.
+// Who isn't ready after a while builds the raster when the others switch to it, and so he does from then on: else each
+// change of land would take as long. Who has no world yet gets the new owners with it.
 bool HaveAllReported() {
     constexpr int64_t LongestWait = 30'000'000'000;
     std::lock_guard lock(Ownership.lock);
-    return !IsNetworkGame() || SteadyClockNow() > Ownership.reportedAt + LongestWait ||
-           std::ranges::all_of(Session.connectedPeers, [](const NetPeer& peer) {
-               return peer.peerId == GetOwnPeerId() || std::ranges::count(Ownership.acks, peer.peerId);
-           });
+    if (Ownership.stage != Stage::Reported) return false;
+    if (!IsNetworkGame()) return true;
+    const bool isOver = SteadyClockNow() > Ownership.reportedAt + LongestWait;
+    bool all = true;
+    for (NetPeer& peer : Session.connectedPeers) {
+        if (peer.peerId == GetOwnPeerId() || !peer.started || std::ranges::count(Ownership.acks, peer.peerId)) continue;
+        peer.buildsLate |= isOver;
+        all &= peer.buildsLate;
+    }
+    return all;
 }
 
 // Whom a treaty or a script gives land takes part again, from the moment that he has it.

@@ -182,7 +182,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
             return value >= 0 && value < AgreementKinds && !atWar && !HasAgreementWith(giver, receiver, value);
         case OfferTerritory: {
             const Region* region = GetRegionByIndex(value);
-            return region && region->Owner == giver;
+            return region && region->Owner == giver && !IsChangingHands(value);
         }
         case OfferTechnology: {
             const Technology* technology = FindOfferedTechnology(value);

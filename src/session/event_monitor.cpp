@@ -12,7 +12,9 @@
 #include "net/messages/events.h"
 #include "net/network_frame.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
+#include "rules/weapons/weapon_config.h"
 #include "seams/journal.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
@@ -291,8 +293,13 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
     return armed >= several && 2 * inReach < armed;
 }
 
-// Aircraft come as near as they like.
-std::string NameWithReach(const Unit& killer, const Unit* lost) {
+// Of aircraft the weapon counts, since they come as near as they like.
+std::string NameWithArms(const Unit& killer, const Unit* lost) {
+    if (lost && killer.ConfigUsed && IsFlyingClass(killer.Type->UnitClass))
+        for (const MissileLoadEntry& weapon : GetMissilesForUnit(*killer.ConfigUsed, killer))
+            if (weapon.type->CanBeUsedAgainst >> lost->Type->UnitClass & 1 &&
+                IsMissileTypeAvailable(*weapon.type, killer.Owner))
+                return FormatText("%s (%s)", NameOf(killer.Type), NameOf(weapon.type->CompanionUnitType));
     const float reach = IsFlyingClass(killer.Type->UnitClass) ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons);
     return reach < 1 ? NameOf(killer.Type)
                      : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(reach));
@@ -310,7 +317,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                  NameWithReach(*killer, event.unit2), known ? OwnerOf(killer) : "???");
+                                  NameWithArms(*killer, event.unit2), known ? OwnerOf(killer) : "???");
     if (IsOperational(*killer)) {
         if (!killer->Visibility[LocalPlayer].vis)
             loss = FormatText(GetUIString(OutOfSightText), loss);

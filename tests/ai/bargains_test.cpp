@@ -9,6 +9,7 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/region.h"
@@ -39,16 +40,52 @@ class Bargains : public testing::Test {
     const TestFolders folders;
 };
 
-TEST_F(Bargains, NoPromiseBuysLand) {
+TEST_F(Bargains, NeitherPromisesNorKnowledgeBuyLand) {
     const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
     RunTo(1800);
+    const Technology* dear = FindTechnologyByName("M_GlideVehicle", true);
     for (const auto& region : CurrentMap->Regions) {
         const int owner = region->Owner, third = owner % (PlayerCount - 1) + 1;
         if (owner < 1) continue;
         const OfferItemList land{{OfferTerritory, region->Index}};
         const float forNothing = WorthOf(MakeOffer(0, owner, {}, land));
-        EXPECT_LE(WorthOf(MakeOffer(0, owner, {{OfferWar, third}}, land)), forNothing + 1) << region->DisplayName;
+        for (const OfferItem& costsNothing : {OfferItem{OfferWar, third}, {OfferTechnology, dear->uid}})
+            EXPECT_LE(WorthOf(MakeOffer(0, owner, {costsNothing}, land)), forNothing + 1) << region->DisplayName;
     }
+}
+
+TEST_F(Bargains, LandIsSoldToOneAlone) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(600);
+    const auto land = std::ranges::find(CurrentMap->Regions, 0, [](const auto& region) { return region->Owner; });
+    for (int buyer = 1; buyer < PlayerCount; buyer++)
+        SubmitOffer(MakeOffer(0, buyer, {{OfferTerritory, (*land)->Index}}, {}), SubmitNewOffer);
+    const std::vector<OfferRef> offers = GetOffers();
+    ASSERT_EQ(std::ssize(offers), PlayerCount - 1);
+    while (!GetOffers().empty()) FreeMatch::Frame();
+    EXPECT_EQ(std::ranges::count_if(offers, [](const OfferRef& offer) { return offer->State == OfferAccepted; }), 1);
+}
+
+TEST_F(Bargains, ResearchHasItsPrice) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(600);
+    UnitType& infantry = *FindUnitTypeByName("Infantry", true);
+    const Technology& glider = *FindTechnologyByName("M_GlideVehicle", true);
+    const OfferItem whole{OfferTechnology, glider.uid};
+    OfferItemList withSteps{whole};
+    std::vector<Technology*> steps;
+    {
+        const HeadWorldScope scope;
+        CollectMissingPrerequisites(glider, 2, steps);
+        AddUnitTypeCount(StateOf(0).AvailableUnits, &infantry, 1);
+        ChangeRelation(0, 1, RelationPartnership, 0);
+    }
+    // A partner doesn't give years of it for one squad, and nobody pays twice for what leads to it.
+    EXPECT_LT(WorthOf(MakeOffer(0, 1, {{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(infantry), 1)}}, {whole})),
+              -5);
+    ASSERT_GT(steps.size(), 2u);
+    for (const Technology* step : steps) withSteps.push_back({OfferTechnology, step->uid});
+    EXPECT_NEAR(WorthOf(MakeOffer(0, 2, withSteps, {})) / WorthOf(MakeOffer(0, 3, {whole}, {})), 1, 0.05f);
 }
 
 TEST_F(Bargains, NobodyPaysForMissilesThatTheSellerKeeps) {

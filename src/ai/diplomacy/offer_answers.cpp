@@ -12,6 +12,7 @@
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
 #include "players/votes.h"
+#include "rules/technologies/research.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -35,12 +36,13 @@ bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
 bool CanBeTakenBack(const OfferItem& item) {
     return item.type == OfferPartnership || item.type == OfferCooperationAgreement || item.type == OfferWar;
 }
+bool StaysWithTheGiver(const OfferItem& item) { return item.type == OfferTechnology || item.type == OfferIntelligence; }
 
 // An offer as its receiver weighs it.
 struct Weighing {
     WarAssessment& assessment;
     int receiver, proposer;
-    bool forGood;  // it would lose land or payments, which no promise buys
+    bool forGood;  // it would lose land or payments, which neither promises nor knowledge buy
 
     Weighing(WarAssessment& assessment, const DiplomaticOffer& offer)
         : assessment(assessment),
@@ -55,7 +57,24 @@ struct Weighing {
         return Counted(item, -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true));
     }
     float Counted(const OfferItem& item, float value) const {
-        return forGood && CanBeTakenBack(item) ? std::min(value, 0.0f) : value;
+        return forGood && (CanBeTakenBack(item) || StaysWithTheGiver(item)) ? std::min(value, 0.0f) : value;
+    }
+    // Technologies that need the same ones before them bring these along only once.
+    float OfGettingAll(const OfferItemList& items) const {
+        float value = 0, technologies = 0, apart = 0;
+        std::vector<Technology*> offered;
+        for (const OfferItem& item : items) {
+            const float worth = OfGetting(item);
+            value += worth;
+            Technology* technology = item.type == OfferTechnology && worth != 0
+                                         ? FindTechnologyByUID(static_cast<uint16_t>(item.value), false)
+                                         : nullptr;
+            if (!technology) continue;
+            technologies += worth;
+            apart += GetTotalResearchCost(*technology, receiver);
+            offered.push_back(technology);
+        }
+        return apart > 0 ? value - technologies * (1 - GetResearchCostTogether(offered, receiver) / apart) : value;
     }
     // What both do counts twice. Candidates are weighed again after each that is chosen, and worth the same.
     float OfAdding(const OfferItem& item) const {
@@ -192,7 +211,7 @@ bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjec
     for (const OfferItem& item : objections.replaced) offer.Value -= weighing.OfGetting(item);
     for (const OfferItem& item : objections.demanded) offer.Value += weighing.OfGetting(item);
     for (const OfferItem& item : offer.Requests) offer.Value += weighing.OfGiving(item);
-    for (const OfferItem& item : offer.Offers) offer.Value += weighing.OfGetting(item);
+    offer.Value += weighing.OfGettingAll(offer.Offers);
     return !objections.any;
 }
 

@@ -259,7 +259,7 @@ struct Valuation {
 }  // namespace
 
 float GetTechnologyValue(const Technology& technology, int player) {
-    constexpr float ValueOfPoint = 0.001f;
+    constexpr float ValueOfPoint = 0.1f;  // which is a hundred in the data's files
     return GetTotalResearchCost(technology, player) * ValueOfPoint;
 }
 

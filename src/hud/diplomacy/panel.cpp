@@ -47,6 +47,7 @@ enum {
     AllianceText = 3139,
     CeaseFireText = 3140,
     NoTalksText = 3243,
+    NoTalksYetText = 4723,
 };
 constexpr float RowWidth = 780, RowPitch = 1.1f;
 
@@ -59,7 +60,8 @@ void SetDiplomacyTab(DiplomacyPanel& panel, DiplomacyTab tab) {
 
 void ShowNoTalksNotice() {
     constexpr int TextSize = 5;
-    TimedMessage* notice = ShowTimedMessage(GetUIString(NoTalksText), TextSize);
+    const bool hasBegun = displayWorld->tick > 0;  // the scripts may allow talks as soon as time runs
+    TimedMessage* notice = ShowTimedMessage(GetUIString(hasBegun ? NoTalksText : NoTalksYetText), TextSize);
     notice->background = true;
     PositionTimedMessage(*notice, 0, -LineHeight(TextSize));
 }

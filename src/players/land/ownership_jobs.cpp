@@ -30,7 +30,8 @@ enum class Stage { Idle, Pending, Building, Built, Reported, Switching };
 struct Jobs {
     std::mutex lock;
     std::condition_variable changed;
-    std::deque<OwnershipMapJob> waiting;  // to be announced
+    std::deque<OwnershipMapJob> waiting;       // to be announced
+    std::optional<OwnershipMapJob> announced;  // and not begun yet
 
     Stage stage = Stage::Idle;
     OwnershipMapJob current;
@@ -132,7 +133,7 @@ std::optional<OwnershipMapJob> TakeJobToAnnounce() {
         Ownership.waiting.pop_front();
         if (ChangesNothing(job)) continue;
         Ownership.acks.clear();
-        return job;
+        return Ownership.announced = std::move(job);
     }
     return std::nullopt;
 }
@@ -174,8 +175,19 @@ void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndO
     if (!regionsAndOwners.empty()) Queue({regionsAndOwners, true, alsoOriginal});
 }
 
+bool IsChangingHands(int region) {
+    std::lock_guard lock(Ownership.lock);
+    auto concernsIt = [&](const OwnershipMapJob& job) {
+        return std::ranges::any_of(job.changes, [&](const auto& change) { return change.first == region; });
+    };
+    return std::ranges::any_of(Ownership.waiting, concernsIt) ||
+           (Ownership.announced && concernsIt(*Ownership.announced)) ||
+           (Ownership.stage != Stage::Idle && concernsIt(Ownership.current));
+}
+
 void SetPendingOwnershipJob(OwnershipMapJob job) {
     std::lock_guard lock(Ownership.lock);
+    Ownership.announced.reset();
     Ownership.table = ComputeTable(job);
     Ownership.current = std::move(job);
     Ownership.raster.reset();
@@ -266,6 +278,7 @@ void StopOwnershipMapThread() {
 void ClearOwnershipJobs() {
     std::lock_guard lock(Ownership.lock);
     Ownership.waiting.clear();
+    Ownership.announced.reset();
     Ownership.raster.reset();
     Ownership.acks.clear();
     Ownership.generation++;

@@ -43,8 +43,9 @@ Technology* FindNextPrerequisite(Technology& technology, int player);
 void CollectMissingPrerequisites(const Technology& technology, int player, std::vector<Technology*>& found);
 void CollectResearchOrder(Technology& technology, int player, std::vector<Technology*>& order);
 float GetTotalResearchCost(const Technology& technology, int player);  // with what is missing before it
-float SumMissingCost(const Technology& technology, int player);        // also of what can't be researched
-void ComputeTechnologyTotalCosts();                                    // for the local player
+float GetResearchCostTogether(const std::vector<Technology*>& technologies, int player);  // each counts once
+float SumMissingCost(const Technology& technology, int player);  // also of what can't be researched
+void ComputeTechnologyTotalCosts();                              // for the local player
 void ComputeTechnologyReachability(int player);
 bool LacksPrerequisite(const Technology& technology, int player);  // at any remove
 

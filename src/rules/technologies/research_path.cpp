@@ -126,6 +126,17 @@ float GetTotalResearchCost(const Technology& technology, int player) {
     return SumRemainingCost(technology, missing, player);
 }
 
+float GetResearchCostTogether(const std::vector<Technology*>& technologies, int player) {
+    std::vector<Technology*> missing;
+    for (Technology* technology : technologies) {
+        CollectMissingPrerequisites(*technology, player, missing);
+        if (std::ranges::find(missing, technology) == missing.end()) missing.push_back(technology);
+    }
+    float cost = 0;
+    for (const Technology* technology : missing) cost += GetRemainingCost(*technology, player);
+    return cost;
+}
+
 float SumMissingCost(const Technology& technology, int player) {
     std::vector<Technology*> missing;
     TechnologySet seen;

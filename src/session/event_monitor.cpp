@@ -66,7 +66,7 @@ enum Manner {
     WhoseDeed = 64,  // which of the player's own units did it
 };
 
-constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
+constexpr int CityBesiegedEvent = 2165, CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
 
 struct CodeRow {
     int code;
@@ -257,7 +257,7 @@ std::string Spell(Word word, const EventParams& event) {
 
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
-    if (event.value && code == CityLostEvent) return LostAgainText;
+    if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (code == RegionInvadedEvent && event.unit2)
         return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
@@ -493,6 +493,9 @@ std::string FormatEvent(int code, const EventParams& params) {
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
+    const bool isSiege = code == CityBesiegedEvent || code == CityLostEvent;
+    if (const PlayerSet besiegers = isSiege ? TakersOfValue(params.value) : PlayerSet())
+        return FormatText("%s (%s)", text, NamesOfPlayers(besiegers));
     if (row->manner & WhoseDeed && params.unit)
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;

@@ -121,17 +121,16 @@ void StartSiege(Unit& unit, PlayerSet players) {
     if (!unit.City) return;
     if (IsHuman(unit.Owner) && unit.City->NextSiegeNoticeTick < now) {
         unit.City->NextSiegeNoticeTick = now + TicksBetweenNotices;
-        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, 0);
+        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, ValueOfTakers(players));
     }
     Happened.cityBesieged(unit);
 }
 
 // Those who had taken the city.
 static void TellOfLiberation(const Unit& unit) {
-    constexpr int lostAgain = 1;
     for (int player : unit.BesiegedBy)
         if (player != unit.Owner && IsHuman(player) && !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
-            SendEventNotifyCity(player, OwnCityTaken, unit.City, lostAgain);
+            SendEventNotifyCity(player, OwnCityTaken, unit.City, CityLostAgain);
 }
 
 void EndSiege(Unit& unit) {
@@ -149,7 +148,7 @@ void TakeCity(Unit& unit, PlayerSet players) {
     unit.City->ToldAsTaken = true;
     unit.NotifyFlags |= NotifyCityTaken;
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
-    if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, 0);
+    if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, ValueOfTakers(players));
     for (int player = 0; player < PlayerCount; player++) {
         if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
         if (IsAlliedWith(player, unit.Owner))

@@ -12,6 +12,7 @@
 #include "players/forces.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"
@@ -225,7 +226,9 @@ void QueueRelationChange(int player, int other, int relation, int parameter) {
 void DiscardQueuedRelationChanges() { queuedChanges = {}; }
 
 void ApplyQueuedRelationChanges() {
-    for (const QueuedChange& change : std::exchange(queuedChanges[CurrentWorldHalf()], {}))
-        if (headWorld && !HasSurrendered(change.player) && !HasSurrendered(change.other))
-            ChangeRelation(change.player, change.other, change.relation, change.parameter);
+    for (const QueuedChange& change : std::exchange(queuedChanges[CurrentWorldHalf()], {})) {
+        if (!headWorld || HasSurrendered(change.player) || HasSurrendered(change.other)) continue;
+        const HeadWorldScope scope;  // a request would be the player's own, of which nobody needs to tell him
+        ChangeRelation(change.player, change.other, change.relation, change.parameter);
+    }
 }

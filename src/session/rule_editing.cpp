@@ -99,8 +99,7 @@ bool LoadSettingsPreset(GameParameters& setup, const std::string& path) {
     preset.ResolveDisabledMissiles();
     static_cast<GameRules&>(setup) = preset;
     if (IsOneTeam(setup.SideTeams, GetActivePlayerMask())) setup.SideTeams = GameRules().SideTeams;
-    setup.TechLevel = preset.TechLevel;
-    setup.ApplyTechLevel(setup.TechLevel);
+    setup.SetTechLevel(preset.TechLevel);
     CopyRegionOwners(setup.Regions, preset.Regions);
     setup.RemapEntries = preset.RemapEntries;
     ShowRegionLayout(setup.Regions, setup.RemapEntries);

@@ -10,6 +10,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
@@ -39,7 +40,8 @@ void Release(Unit& unit, int planType) {
 }
 
 void Reload(Unit& unit) {
-    if (unit.ConfigUsed && IsOutOfWeapons(unit, true) && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
+    if (!IsInFlight(unit) && unit.ConfigUsed && IsOutOfWeapons(unit, true) &&
+        HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
         RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
 }
 

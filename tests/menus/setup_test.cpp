@@ -259,6 +259,7 @@ TEST_F(GameSetup, NoDamagedStreamLeavesValuesOutOfRange) {
 TEST_F(GameSetup, PresetsBringRulesBackAndAreRefusedWhenDamaged) {
     GameRules edited = setup;
     edited.PeaceTimer = 2500;
+    edited.TotalPointsToDistribute = 0;
     edited.TimeToAutoDeploy = int(GameLimits.MaxAutoDeployTime);
     edited.SideTeams[1] = 0;
     ApplyAdvancedSettings(edited, setup);
@@ -278,8 +279,11 @@ TEST_F(GameSetup, PresetsBringRulesBackAndAreRefusedWhenDamaged) {
         WriteUserText("bad.bin", bad);
         EXPECT_FALSE(LoadSettingsPreset(setup, "bad.bin"));
     }
+    setup.ChooseForces({{Units("SupplyColumn", 4)}, {}, {}});
     ASSERT_TRUE(LoadSettingsPreset(setup, "mine.bin"));
     EXPECT_EQ(setup.PeaceTimer, 2400);
+    DealForces(setup);
+    EXPECT_THAT(Names(setup.Side[0]), IsEmpty()) << "too dear now, also when the rules are left with Cancel";
 }
 
 TEST_F(GameSetup, BansSpreadForwardsAndAreLiftedBackwards) {

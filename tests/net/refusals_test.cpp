@@ -333,9 +333,13 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     AddUnitTypeCount(state.AvailableUnits, &Tank(), 5);
     Unit& ship = *NewUnit(FindUnitTypeByName("Destroyer", true), PeerSide, nullptr, {.contacts = false});
     ship.Position = enemy.capital;
-    ship.Missiles.clear();
-    headWorld->units.push_back({&ship, 0});
-    HashUnit(*headWorld, &ship);
+    Unit& plane = *NewUnit(FindUnitTypeByName("Bomber", true), PeerSide, nullptr, {.contacts = false});
+    plane.Position = own.capital;
+    for (Unit* unit : {&ship, &plane}) {
+        unit->Missiles.clear();
+        headWorld->units.push_back({unit, 0});
+        HashUnit(*headWorld, unit);
+    }
     auto countTechnologies = [] {
         const WorldScope scope(headWorld);
         return std::ranges::count_if(Technologies.all,
@@ -464,6 +468,9 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
          [&] { return state.TargetDEFCONLevel == 2; }},
         {"weapons far from where they lie", [&](const Nation&) { Ask(RefillUnit{&ship}); },
          [&] { return !ship.Missiles.empty(); }},
+        {"weapons in flight", [&](const Nation&) { Ask(RefillUnit{&plane}); }, [&] { return !plane.Missiles.empty(); }},
+        {"others in flight", [&](const Nation&) { Ask(ChooseWeapons{.unit = &plane, .config = 1}); },
+         [&] { return !plane.Missiles.empty(); }},
     };
     for (const auto& one : cases) {
         ASSERT_FALSE(one.gets()) << one.what;

@@ -290,8 +290,17 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
         ChangeRelation(player, towards, relation, 0);
     };
     ASSERT_TRUE(other != LocalPlayer && !IsAtWarWith(LocalPlayer, other));
-    relate(other, LocalPlayer, RelationWar);
-    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50));
+    const Unit &shooter = Add("Tank", other, Near("Cairo", 0, 40)),
+               &struck = Add("Tank", LocalPlayer, Near("Cairo", 0, 100));
+    {
+        HeadWorldScope scope;
+        Unit& target = Deciding(struck);
+        Unit* missile = LaunchMissile(&Deciding(shooter), FindMissileTypeByName("AirToGroundMissile", true),
+                                      target.Position, &target, &target, 1, -1, -1);
+        missile->Position = target.Position;
+        ResolveExplosionDamage(*missile, &target);
+    }
+    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50)) << "declared in his name, since somebody shot at him";
     Add("Tank", LocalPlayer, Near("Cairo", 0, 100));
     relate(LocalPlayer, other, RelationPeace);
     EXPECT_TRUE(Play([] { return WasTold(2162); }, 50));
@@ -299,8 +308,8 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
         return entry.code == OrdersDoneEvent && entry.about.value >= SentHomeByPeace;
     };
     EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfClosedLand); }, 400));
-    relate(LocalPlayer, other, RelationWar);
-    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50)) << "declared in his name, since somebody shot at him";
+    relate(other, LocalPlayer, RelationWar);
+    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50));
     relate(LocalPlayer, other, RelationPeace);
     ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, other); }, 50));
     ClearEventLog();

@@ -1,8 +1,10 @@
 #include <map>
 #include <set>
 
+#include "net/messages/unit_supply.h"
 #include "planning_game.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/weapons/weapon_config.h"
 #include "seams/plans.h"
 #include "seams/units.h"
 #include "state/units/unit_lookup.h"
@@ -262,6 +264,28 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
         return attacked == targets;
     };
     EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
+}
+
+TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
+    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
+    Stock(LocalPlayer, "CruiseMissile", 100);
+    UnitType& type = *Type("Bomber");
+    RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Cruise missiles"));
+    Frames(5);
+    Unit& bomber = *FindHostedUnitOfType(base, type, true);
+    GiveOrder(base, InitTargetOrder(Near("Moscow", -1500, 0), &bomber, nullptr), true);
+    ASSERT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        FindUnitByUID(bomber.UID)->Missiles.front().Count = 4;  // a salvo
+    }
+    PlayerAISubPlan& plan = MakePlan({"Bomber"}, {"VirtualCity"});
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return bomber.Missiles.front().Count == 0; }, 6000));
+    EXPECT_TRUE(plan.Started);
+    Frames(100);
+    EXPECT_TRUE(bomber.OnMap);
+    EXPECT_EQ(bomber.Missiles.front().Count, 0);
 }
 
 TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {

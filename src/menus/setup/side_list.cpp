@@ -96,8 +96,8 @@ void SideListDrawing::DrawSideRow(Box row, int side, bool joinsNext) {
 
     Box label = row.Inset(MenuUnits(20), 0);
     if (m_lobby && player.Active && !player.AI) DrawPeer(label, side);
-    DrawMenuText(label,
-                 m_setup.RandomSide ? FormatDisplayName(player, GetUIString(RandomSideText)) : player.DisplayName,
+    const bool isDealtOut = m_lobby && m_setup.RandomSide;  // rules kept in a room may come to one who plays alone
+    DrawMenuText(label, isDealtOut ? FormatDisplayName(player, GetUIString(RandomSideText)) : player.DisplayName,
                  NameSize, player.Active ? MenuRowColor(hovered, selected) : MenuDisabledColor);
 }
 

@@ -32,8 +32,7 @@ void SetWeaponConfig(Unit& unit, WeaponConfig* config, bool refill, bool redraw)
         unit.ConfigUsed = config;
     }
     if (refill) {
-        bool flies = unit.OnMap && IsFlyingClass(unit.Type->UnitClass);
-        if (!flies) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+        if (!IsInFlight(unit)) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
         RefillWeapons(unit, false);
     }
     if (redraw || unit.RangeDisplays) RebuildWeaponRangeDisplay(unit);

@@ -16,6 +16,7 @@ bool CanReachWeaponStockpile(const Unit& unit) {
 }
 
 bool CouldReachWeaponStockpile(const Unit& unit) {
+    if (IsInFlight(unit)) return unit.Type->CanAccessWeaponStockpile;
     const Unit& carrier = GetTopCarrier(unit);
     if (unit.Type->CanAccessWeaponStockpile || carrier.Type->CanAccessWeaponStockpile || IsInSupplyArea(carrier))
         return true;

@@ -125,8 +125,9 @@ bool RefillStoredMissiles(Unit& unit, bool carrierOnly) {
     return true;
 }
 
+bool IsInFlight(const Unit& unit) { return unit.OnMap && IsFlyingClass(unit.Type->UnitClass); }
+
 bool RefillRange(Unit& unit, bool force) {
-    if (force || !unit.OnMap || !IsFlyingClass(unit.Type->UnitClass))
-        unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
+    if (force || !IsInFlight(unit)) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
     return true;
 }

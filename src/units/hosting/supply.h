@@ -10,6 +10,7 @@ bool RefillWeapons(Unit& unit, bool carrierOnly);  // false when something was m
 bool RefillStoredMissiles(Unit& unit, bool carrierOnly);
 void ShareHostedMissiles(Unit& carrier);
 bool RefillRange(Unit& unit, bool force);
+bool IsInFlight(const Unit& unit);  // weapons and fuel wait for it at home
 bool CanReachWeaponStockpile(const Unit& unit);
 // For requests of other players, who see the world some ticks behind: now or a moment ago, by itself or by its carrier.
 bool CouldReachWeaponStockpile(const Unit& unit);

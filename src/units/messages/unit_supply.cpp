@@ -75,7 +75,7 @@ bool ChooseWeapons::Allows(int player) const {
     const WeaponConfig* chosen = GetConfig(*this);
     if (chosen && chosen != unit->ConfigUsed && !IsAvailableToPlayer(*chosen, player)) return false;
     return guests || CouldReachWeaponStockpile(*unit) ||
-           (chosen && HasMissilesForWeaponConfig(*unit, *chosen, nullptr));
+           (chosen && !IsInFlight(*unit) && HasMissilesForWeaponConfig(*unit, *chosen, nullptr));
 }
 
 void ChooseWeapons::Answer(const MessageSender&) {

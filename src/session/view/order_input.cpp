@@ -422,8 +422,9 @@ void DrawOrderPreviewRoute(const Unit& unit) {
         if (preview.unit != &unit) continue;
         const UnitOrder& order = preview.orders.back();
         const Unit& traveller = order.subject ? *order.subject : unit;
-        const Color color =
-            ScaledColor(CannotReturnFrom(traveller, order.point) ? PaletteWarning : PaletteHovered, 0.7f);
+        // A patrol that goes along with its carrier has its point told from there.
+        const GlobePoint& goal = order.kind == otPatrolPoint ? preview.route.end : order.point;
+        const Color color = ScaledColor(CannotReturnFrom(traveller, goal) ? PaletteWarning : PaletteHovered, 0.7f);
         preview.route.DrawLegs(*CurrentMap, {.color = color}, {.color = ScaledColor(PaletteSand, 0.7f)},
                                {.flow = true});
     }

@@ -54,6 +54,15 @@ TEST_F(Bargains, NeitherPromisesNorKnowledgeBuyLand) {
     }
 }
 
+TEST_F(Bargains, PaymentsThatWarMayEndBuyNoLand) {
+    const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(1800);
+    const auto land = std::ranges::find(CurrentMap->Regions, 1, [](const auto& region) { return region->Owner; });
+    const OfferItemList wanted{{OfferTerritory, (*land)->Index}};
+    const float forNothing = WorthOf(MakeOffer(0, 1, {}, wanted));
+    EXPECT_NEAR(WorthOf(MakeOffer(0, 1, {{OfferContributions, 25}}, wanted)), forNothing, 1);
+}
+
 TEST_F(Bargains, LandIsSoldToOneAlone) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
     RunTo(600);

@@ -42,13 +42,15 @@ bool StaysWithTheGiver(const OfferItem& item) { return item.type == OfferTechnol
 struct Weighing {
     WarAssessment& assessment;
     int receiver, proposer;
-    bool forGood;  // it would lose land or payments, which neither promises nor knowledge buy
+    bool forGood;          // it would lose land or payments, which neither promises nor knowledge buy
+    bool warEndsPayments;  // at once, as no treaty binds them
 
     Weighing(WarAssessment& assessment, const DiplomaticOffer& offer)
         : assessment(assessment),
           receiver(offer.ReceivingSide),
           proposer(offer.OfferingSide),
-          forGood(offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions)) {}
+          forGood(offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions)),
+          warEndsPayments(CanDeclareWar(proposer, receiver) && !offer.FindOfferedItem(OfferPeaceTreaty)) {}
 
     float OfGiving(const OfferItem& item) const {
         return Counted(item, ValueOfferItem(assessment, item.type, item.value, receiver, proposer, false));
@@ -57,7 +59,9 @@ struct Weighing {
         return Counted(item, -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true));
     }
     float Counted(const OfferItem& item, float value) const {
-        return forGood && (CanBeTakenBack(item) || StaysWithTheGiver(item)) ? std::min(value, 0.0f) : value;
+        const bool buysNothing =
+            CanBeTakenBack(item) || StaysWithTheGiver(item) || (item.type == OfferContributions && warEndsPayments);
+        return forGood && buysNothing ? std::min(value, 0.0f) : value;
     }
     // Technologies that need the same ones before them bring these along only once.
     float OfGettingAll(const OfferItemList& items) const {

@@ -102,7 +102,9 @@ void RelationChange::Answer(const MessageSender&) {
 
 void ChangeRelation(int player, int other, int level, int parameter) {
     if (player < 0 || player >= PlayerCount || other < -1 || other >= PlayerCount) return;
-    if (level != CeaseFireLevel && other != -1 && StateOf(player).Relations[other] == level) return;
+    const bool isSo = other == -1 ? GetAllyMask(player) == GetPermanentAllyMask(player)  // nobody is left to leave
+                                  : level != CeaseFireLevel && StateOf(player).Relations[other] == level;
+    if (isSo) return;
     RelationChange change{player, other, level, parameter};
     if (InHeadWorld()) {
         if (IsTooLateFor(player, other)) return;

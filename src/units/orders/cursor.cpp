@@ -183,10 +183,15 @@ struct Command {
         return {MakeRedeployOrder(unit, route.start, {destination})};
     }
 
+    // What has been switched just now counts before the order does.
+    bool WillTravelWithHost() const {
+        return (unit.RequestedAutoFlags & PatrolFollowsCarrier) && unit.Host && MovesByItself(*unit.Host->Type);
+    }
+
     // A patrol that follows its carrier keeps the way from there.
     UnitOrder MakePatrolOrder(const GlobePoint& destination) const {
         UnitOrder order = InitUnitOrder(otPatrolPoint, destination);
-        if (PatrolTravelsWith(unit, unit.Host)) order.point.vector = destination.vector - unit.Host->Position.vector;
+        if (WillTravelWithHost()) order.point.vector = destination.vector - unit.Host->Position.vector;
         return order;
     }
 

@@ -228,7 +228,10 @@ void DiscardQueuedRelationChanges() { queuedChanges = {}; }
 void ApplyQueuedRelationChanges() {
     for (const QueuedChange& change : std::exchange(queuedChanges[CurrentWorldHalf()], {})) {
         if (!headWorld || HasSurrendered(change.player) || HasSurrendered(change.other)) continue;
-        const HeadWorldScope scope;  // a request would be the player's own, of which nobody needs to tell him
-        ChangeRelation(change.player, change.other, change.relation, change.parameter);
+        // A request would be the player's own, of which nobody needs to tell him.
+        WhenHeadWorldRests([change] {
+            const HeadWorldScope scope;
+            ChangeRelation(change.player, change.other, change.relation, change.parameter);
+        });
     }
 }

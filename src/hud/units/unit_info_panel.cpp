@@ -62,6 +62,7 @@ enum {
     RepairedText = 4652,
     WarheadsToBuildText = 3677,
     WarheadsInStockText = 3910,
+    WarheadsOutOfReachText = 4895,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
@@ -202,7 +203,7 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
 
 // With what lies in stock for it, or else what production can build.
 std::string DescribeNoWarheads(const Unit& unit) {
-    const MissileList none, &stock = CanReachWeaponStockpile(unit) ? StateOf(unit.Owner).AvailableMissiles : none;
+    const MissileList& stock = StateOf(unit.Owner).AvailableMissiles;
     std::vector<const MissileType*> types;
     for (const WeaponConfig& config : unit.Type->WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, unit.Owner, *unit.Type))
@@ -215,7 +216,8 @@ std::string DescribeNoWarheads(const Unit& unit) {
         std::string& list = isStored ? inStock : toBuild;
         list += (list.empty() ? "" : ", ") + NameOf(*type);
     }
-    if (!inStock.empty()) return FormatText(GetUIString(WarheadsInStockText), inStock);
+    const int stockText = CanReachWeaponStockpile(unit) ? WarheadsInStockText : WarheadsOutOfReachText;
+    if (!inStock.empty()) return FormatText(GetUIString(stockText), inStock);
     return toBuild.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), toBuild);
 }
 

@@ -132,7 +132,8 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
         return subPlan.CurrentTarget.empty() ? StrikeObstacle::NoTargets : StrikeObstacle::AllUnderAttack;
     if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
         return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
-    const bool inReach = !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
+    const bool inReach =
+        strikes.lacksMissiles || !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
     return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;
 }
 

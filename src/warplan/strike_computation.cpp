@@ -127,7 +127,23 @@ class StrikeFinder {
         const WeaponConfigWish wish{.nuclear = m_settings.AllowNuclear,
                                     .otherCategories = m_settings.AllowSpecial ? ~0u : 0};
         strike.config = ChooseBestWeaponConfig(unit, wish, strike.target, distance, nullptr, nullptr);
-        return strike.config ? &GetMissilesForUnit(*strike.config, unit) : nullptr;
+        if (strike.config) return &GetMissilesForUnit(*strike.config, unit);
+        if (m_job.FirstAssignments.empty() && !m_job.lacksMissiles)
+            m_job.lacksMissiles = LacksMissilesFor(unit, *strike.target, distance);
+        return nullptr;
+    }
+
+    // It could strike if they were aboard or in stock.
+    bool LacksMissilesFor(const Unit& unit, const Unit& target, float distance) const {
+        return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
+            auto choose = [&](bool withoutStock) {
+                MissileType* missile = nullptr;
+                int32_t count = 0;
+                return ChooseMissileFromConfig(unit, target.Type, config, missile, count, true, distance, withoutStock);
+            };
+            return m_settings.AllowsWeapons(config) && IsAvailableToPlayer(config, unit.Owner) && !choose(false) &&
+                   choose(true);
+        });
     }
 
     bool TryOwnWeapons(const WaveHandle& handle, Unit& target, float distance) {

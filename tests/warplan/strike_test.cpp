@@ -112,7 +112,9 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
          [&] {
              plan.Targets.Areas = {{.Circle = {Near("Madrid", 0, 0), 0.01f}}};
          }},
-        {StrikeObstacle::NoWeapons, [&] { silo.Missiles.clear(), EmptyStockpile(); }},
+        {StrikeObstacle::NoMissiles, [&] { silo.Missiles.front().Count = 0, EmptyStockpile(); }},
+        {StrikeObstacle::NoMissiles, [&] { plan.SelectBestConfig = true; }},
+        {StrikeObstacle::NoWeapons, [&] { silo.Missiles.clear(); }},
     };
     const SubPlanSettings usual = plan;
     for (const auto& [obstacle, raise] : obstacles) {

@@ -187,7 +187,7 @@ void NameWaitingGame() { WriteVersionFile(ResumeSaveFolder, NameRotatingSave(Put
 static bool AutopauseChosenSince(const std::string& savedFile) {
     std::error_code missing;
     const auto saved = std::filesystem::last_write_time(UserPath(savedFile.c_str()), missing);
-    if (missing) return false;  // a lesson
+    if (missing) return true;  // a lesson has been told nothing
     const auto chosen = std::filesystem::last_write_time(UserPath("autopause.txt"), missing);
     return !missing && chosen > saved;
 }

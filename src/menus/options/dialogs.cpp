@@ -32,10 +32,22 @@ enum {
 
 // ---- Which events pause the game ----
 
+// The standing choice, or what a running game has been told since, in its journal.
+std::vector<AutopauseEntry> ListPauseChoices(bool inGame) {
+    std::vector<AutopauseEntry> entries = ReadAutopauseSettings();
+    if (!inGame) return entries;
+    for (AutopauseEntry& entry : entries)
+        if (const EventCode* code = FindEventCode(entry.code)) {
+            entry.ignore = code->ignore[LocalPlayer];
+            entry.pause = !entry.ignore && code->pause[LocalPlayer];
+        }
+    return entries;
+}
+
 class AutopauseDialog : public MenuScreen {
   public:
-    std::vector<AutopauseEntry> entries = ReadAutopauseSettings();
     const bool inGame = GetCurrentWorld() && LocalPlayer >= 0;
+    std::vector<AutopauseEntry> entries = ListPauseChoices(inGame);
     bool pauses = !inGame || !AutoPauseOff[LocalPlayer];
 
   private:

@@ -122,7 +122,7 @@ void ShowUnitModel(Unit& unit, const MapStruct& map) {
     } else if (!IsDetected(unit)) {
         added.kind = ShownModel::Ghost;
         added.tint = GetDrawColor(unit);
-        added.alpha = 0.6f * GetGhostPulse();  // its faces add up
+        added.alpha = 0.6f * GetGhostPulse();  // the ground shines through
     } else {
         const std::vector<ModelPart>& exhausts = model.definition.exhausts;
         const std::vector<PartEnds> ends = ComputePartPointPairs(model, exhausts, added.pose);
@@ -228,6 +228,11 @@ void DrawModelShadows(const MapStruct& map) {
 void DrawModelGhosts(const MapStruct& map) {
     if (!std::ranges::count(Models, ShownModel::Ghost, &ShownModel::kind)) return;
     ModelDrawing drawing(GetSceneProjection(map), AreModelsSkinned());
+    // Light adds up: only the nearest face of each point may give any.
+    al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_DEPTH);
+    DrawAll(map, ShownModel::Ghost);
+    al_set_render_state(ALLEGRO_WRITE_MASK, ALLEGRO_MASK_RGBA);
+    al_set_render_state(ALLEGRO_DEPTH_FUNCTION, ALLEGRO_RENDER_EQUAL);
     DrawAll(map, ShownModel::Ghost);
 }
 

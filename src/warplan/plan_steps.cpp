@@ -21,14 +21,23 @@ void ForEachSubPlan(Visit visit) {
             for (const auto& subPlan : plan->SubPlans) visit(*subPlan);
 }
 
-void KeepUpToDate(StrategicPlan& plan) {
+// Plans at rest may share units, whose planned orders are to be those of the plan that the player looks at. They are
+// planned one after another.
+bool MustWait(const StrategicPlan& plan) {
     const StrategicPlan* shown = ThePlans.GetShownPlan();
-    plan.ReplanCountdown -= shown ? 2 : 1;
-    if (plan.ReplanCountdown > 0) return;
-    plan.ReplanCountdown = ReplanPeriod + RandomBelow(ReplanPeriod);
+    if (shown && shown != &plan) return true;
+    return std::ranges::any_of(ThePlans.List(), [&](const StrategicPlan* other) {
+        return other != &plan && !other->IsRunning() && std::ranges::any_of(other->SubPlans, [](const auto& subPlan) {
+                   return subPlan->ComputeState != PlayerAISubPlan::Idle;
+               });
+    });
+}
+
+void KeepUpToDate(StrategicPlan& plan) {
+    plan.ReplanCountdown -= ThePlans.GetShownPlan() ? 2 : 1;
     const bool running = plan.IsRunning();
-    // Plans may share units, whose planned orders are to be those of the plan that the player looks at.
-    if (!running && shown && shown != &plan) return;
+    if (plan.ReplanCountdown > 0 || (!running && MustWait(plan))) return;
+    plan.ReplanCountdown = ReplanPeriod + RandomBelow(ReplanPeriod);
     for (const auto& subPlan : plan.SubPlans) {
         if (!subPlan->Poll()) continue;
         if (!running)

@@ -56,6 +56,10 @@ void StrategicPlan::Rename(const std::string& typed) {
 
 bool StrategicPlan::NeedsDetailedView() const { return SubPlans.size() != 1 || SubPlans.front()->IsComplex(); }
 
+bool StrategicPlan::Has(const PlayerAISubPlan* subPlan) const {
+    return std::ranges::count(SubPlans, subPlan, &std::unique_ptr<PlayerAISubPlan>::get) > 0;
+}
+
 bool StrategicPlan::IsRunning() const {
     return std::ranges::any_of(SubPlans, [](const auto& subPlan) { return subPlan->Started; });
 }
@@ -75,11 +79,16 @@ void StrategicPlan::StopAll(bool replan) {
     for (const auto& subPlan : SubPlans) subPlan->Stop(replan);
 }
 
-void StrategicPlan::HighlightAttackers() const {
+bool StrategicPlan::HasPrepared(const Unit& unit) const { return unit.WarPlanState && Has(unit.WarPlanState->Planner); }
+
+void StrategicPlan::HighlightAttackers() {
     if (IsRunning()) return;
     for (const auto& subPlan : SubPlans)
-        for (Unit* unit : subPlan->Attacker)
-            if (unit->WarPlanState) unit->WarPlanState->Highlight = true;
+        for (Unit* unit : subPlan->Attacker) {
+            if (!unit->WarPlanState) continue;
+            unit->WarPlanState->Highlight = HasPrepared(*unit);
+            if (!unit->WarPlanState->Highlight) ReplanCountdown = 0;
+        }
 }
 
 // ---- The table ----

@@ -37,11 +37,15 @@ struct StrategicPlan {
     bool NeedsDetailedView() const;
     void UpdateDetailedView() { DetailedView = DetailedView && NeedsDetailedView(); }
 
+    bool Has(const PlayerAISubPlan* subPlan) const;
     bool IsRunning() const;
     float GetTimeLeft() const;  // of its longest wave, in game time; -1 without one
     void CommandAll(PlayerAISubPlan::Order command);
     void StopAll(bool replan);
-    void HighlightAttackers() const;  // on the map, for a frame, unless it runs
+    // Plans may share units, whose planned orders are those of the plan that prepared them last.
+    bool HasPrepared(const Unit& unit) const;
+    // On the map, for a frame, unless it runs. Those that another plan has prepared since are planned anew first.
+    void HighlightAttackers();
 };
 
 // The local player's plans. Main thread only.

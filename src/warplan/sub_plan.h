@@ -113,6 +113,9 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     void Write(FileStruct& file, bool withUnits) const;
     void StampUnits(int slot, int64_t stamp) const;
 
+    bool IsAboutToStart() const {
+        return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
+    }
     void Command(Order command);
     void Prepare();
     void DispatchPlanning();

@@ -74,7 +74,8 @@ void GatherTargets(PlayerAISubPlan& subPlan) {
 
 // ---- Attackers ----
 
-// Marks the units of the running sub-plans that have the older claim; gives the slot of this one's plan.
+// Marks the units of the running sub-plans that have the older claim, and of other plans that are about to start; gives
+// the slot of this one's plan.
 int MarkClaimedUnits(const PlayerAISubPlan& subPlan, const UnitWalk& claimed) {
     int ownSlot = PlanSlotCount;
     for (const StrategicPlan* plan : ThePlans.List())
@@ -82,10 +83,27 @@ int MarkClaimedUnits(const PlayerAISubPlan& subPlan, const UnitWalk& claimed) {
             const bool standsBefore = ownSlot == PlanSlotCount;
             if (other.get() == &subPlan)
                 ownSlot = GetPlanSlotIndex(*plan);
-            else if (other->Started && (!subPlan.Started || other->StartTick < subPlan.StartTick + standsBefore))
+            else if (other->Started ? !subPlan.Started || other->StartTick < subPlan.StartTick + standsBefore
+                                    : other->IsAboutToStart() && !plan->Has(&subPlan))
                 MarkAll(claimed, other->Attacker);
         }
     return ownSlot;
+}
+
+// What a plan at rest is still working out for these units would get among their new orders. It begins anew.
+void CallOffOtherPlanning(const PlayerAISubPlan& subPlan) {
+    const UnitWalk taken;
+    MarkAll(taken, subPlan.Attacker);
+    for (StrategicPlan* plan : ThePlans.List()) {
+        if (plan->IsRunning() || plan->Has(&subPlan)) continue;
+        for (const auto& other : plan->SubPlans) {
+            if (other->ComputeState == PlayerAISubPlan::Idle ||
+                std::ranges::none_of(other->Attacker, [&](const Unit* unit) { return taken.IsMarked(*unit); }))
+                continue;
+            other->ResetRun();
+            plan->ReplanCountdown = 0;
+        }
+    }
 }
 
 void GatherAttackers(PlayerAISubPlan& subPlan) {
@@ -177,7 +195,8 @@ void PlayerAISubPlan::Prepare() {
     RefreshCurrentTargets(*this);
     GatherAttackers(*this);
     GatherTargets(*this);
-    for (Unit* unit : Attacker) JoinWarPlan(*unit);
+    CallOffOtherPlanning(*this);
+    for (Unit* unit : Attacker) JoinWarPlan(*unit, *this);
     if (PlanType == StrikePlan) Computation = TakeSnapshots(*this);
     ComputeState = Requested;
 }

@@ -12,7 +12,10 @@ void ResetWarPlanState(Unit& unit, bool attach) {
     if (attach || unit.WarPlanState) unit.WarPlanState = MakeDeep<UnitWarPlanState>();
 }
 
-void JoinWarPlan(Unit& unit) { ResetWarPlanState(unit, true); }
+void JoinWarPlan(Unit& unit, const PlayerAISubPlan& planner) {
+    ResetWarPlanState(unit, true);
+    unit.WarPlanState->Planner = &planner;
+}
 
 std::vector<Unit*> GetUnitsOfPlanState(const Unit& unit) {
     std::vector<Unit*> units;

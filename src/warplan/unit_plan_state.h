@@ -9,6 +9,7 @@
 class VisitStamps;
 struct MissileType;
 struct Unit;
+struct PlayerAISubPlan;
 struct WeaponConfig;
 
 // Guests of one type that can leave their host at once.
@@ -43,11 +44,12 @@ struct UnitWarPlanState {
     MissileList ReservedMissiles;
     std::vector<PlanAssignment> Assignments;  // its own and those of its guests
     OrderList PlannedOrders;
-    float PlannedTime = 0;  // game time until the last of them has struck
+    float PlannedTime = 0;                     // game time until the last of them has struck
+    const PlayerAISubPlan* Planner = nullptr;  // that prepared it; only compared, for it may be gone
     bool Highlight = false;
 };
 
-void JoinWarPlan(Unit& unit);  // with a fresh state
+void JoinWarPlan(Unit& unit, const PlayerAISubPlan& planner);  // with a fresh state
 
 // For the map. Marks the attacking types of the plan that is open or under the mouse and gives its slot, -1 for none.
 int MarkOpenPlanAttackerTypes(VisitStamps& stamps);

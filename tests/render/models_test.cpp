@@ -169,6 +169,25 @@ TEST_F(Models, TakeThePlaceOfPicturesCloseToTheGround) {
     EXPECT_FALSE(ship.DrawState.modelShown);
 }
 
+TEST_F(Models, OneThatIsOutOfSightStillShowsItsParts) {
+    const GlobePoint place = Place(14, 28);
+    LookAt(place, 24);
+    Settle();
+    Pixels empty = Picture();
+    Unit& radar = Put("RadarTruck", 1, place);
+    radar.Visibility[0].vis = 0;
+    Draw(21);
+    UITick = 90;  // the ghost is at its brightest
+    Pixels ghost = Picture();
+    std::vector<int> light;
+    for (int y = 0; y < ghost.height; y++)
+        for (int x = 0; x < ghost.width; x++)
+            if (const int added = ghost.At(x, y)[0] - empty.At(x, y)[0]; added > 12) light.push_back(added);
+    ASSERT_GT(light.size(), 100u);
+    std::ranges::sort(light);
+    EXPECT_GT(light[light.size() * 9 / 10], 2 * light[light.size() / 10]);
+}
+
 // A group that takes a town, and ships on one spot off the coast.
 TEST_F(Models, ThatWouldHideEachOtherOrATownStandAside) {
     const GlobePoint town =

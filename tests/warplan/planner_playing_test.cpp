@@ -128,6 +128,34 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     EXPECT_FALSE(ThePlans.Slots[0]);
 }
 
+TEST_F(PlannerPlaying, ThePlanUnderTheMouseShowsItsOwnTargets) {
+    const Unit& silo = Add("MissileSilo", Near("Madrid", 60, 0));
+    std::vector<int> enemies{CityNamed("Moscow").Owner, CityNamed("Cairo").Owner};
+    auto aimsAt = [&](int enemy) {
+        const OrderList* orders = GetPlannedOrders(silo);
+        return orders && std::ranges::any_of(*orders, [&](const UnitOrder& order) {
+                   return order.target && order.target->Owner == enemy;
+               });
+    };
+    for (int enemy : enemies) {
+        SetRelationInBothWorlds(enemy, RelationWar);
+        PlayerAISubPlan& strike = *OpenNewPlan()->SubPlans.front();
+        strike.Attackers.ToggleUnitType(Type("MissileSilo"), false);
+        strike.Targets.ToggleUnitType(Type("VirtualCity"), false);
+        strike.EnemyBitscale = PlayerSet(enemy);
+        CommitPlanEdit();
+        ASSERT_TRUE(game.RunUntil([&] { return aimsAt(enemy); }, 50));
+    }
+    for (int round = 0; round < 4; round++) {
+        const int shown = round % 2;
+        for (StrategicPlan* plan : ThePlans.List()) plan->ReplanCountdown = 10000;  // just renewed
+        game.MoveMouse(OnScreen({FirstButton.x + 162 * float(shown), FirstButton.y}));
+        ASSERT_EQ(ThePlans.HoveredPlan, ThePlans.Slots[size_t(shown)].get());
+        EXPECT_TRUE(game.RunUntil([&] { return aimsAt(enemies[size_t(shown)]); }, 50)) << round;
+        EXPECT_FALSE(aimsAt(enemies[size_t(1 - shown)])) << round;
+    }
+}
+
 TEST_F(PlannerPlaying, ASaveHasTheLastOrderAndTakesNoTimeFromAPlan) {
     const GlobePoint place = Near("Madrid", 60, 0);
     Unit &tank = Add("Tank", place), &silo = Add("MissileSilo", Near("Madrid", -60, 0));

@@ -315,6 +315,22 @@ TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     EXPECT_FALSE(HasOrderOfKind(submarine, otAttack));
 }
 
+TEST_F(Strikes, APlanThatStartsStrikesNothingOfAnother) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    PlayerAISubPlan& first = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    PlayerAISubPlan& second = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    const int other = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(other, RelationWar);
+    second.EnemyBitscale = PlayerSet(other);
+    Run(first, Refresh);
+    Run(second, Refresh);
+    first.Command(Refresh);
+    second.Command(Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
+    for (const UnitOrder& order : silo.CurrentOrder) EXPECT_TRUE(!order.target || order.target->Owner == other);
+    EXPECT_TRUE(first.Attacker.empty());
+}
+
 TEST_F(Strikes, PlansMayGoWhileTheyAreComputed) {
     for (int i = 0; i < 10; i++) Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 30.f * float(i)));
     for (int round = 0; round < 50; round++) {

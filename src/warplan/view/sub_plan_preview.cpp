@@ -210,7 +210,8 @@ Unit* DrawUnits(const PreviewContent& content, const MapPreview& view) {
     for (const auto& [unit, priority] : content.others) markers.Draw(*unit, OtherUnitColor);
     for (const auto& [unit, priority] : content.attackers) {
         markers.DrawOrderLines(*unit, unit->CurrentOrder);
-        if (const OrderList* planned = GetPlannedOrders(*unit)) markers.DrawOrderLines(*unit, *planned);
+        const OrderList* planned = ThePlans.OpenPlan->HasPrepared(*unit) ? GetPlannedOrders(*unit) : nullptr;
+        if (planned) markers.DrawOrderLines(*unit, *planned);
     }
     for (const auto& [unit, priority] : content.attackers) markers.Draw(*unit, AttackerColor);
     return markers.hovered;

@@ -138,7 +138,9 @@ void PlayerAISubPlan::DispatchPlanning() {
 }
 
 bool PlayerAISubPlan::Poll() {
-    if (ComputeState == Computed || (ComputeState == Queued && Computation->done)) {
+    if (ComputeState == Queued && Computation->done && Computation->interrupted) {
+        Prepare();
+    } else if (ComputeState == Computed || (ComputeState == Queued && Computation->done)) {
         ApplyComputation(*this);
         ComputeState = Idle;
         Command(PendingCommand);

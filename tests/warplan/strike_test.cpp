@@ -14,6 +14,7 @@
 #include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/view/plan_panels.h"
+#include "warplan/world_lock.h"
 
 namespace {
 
@@ -346,8 +347,16 @@ TEST_F(Strikes, PlansMayGoWhileTheyAreComputed) {
         StartWarPlanThread();
     }
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    Run(plan, Continue);
-    EXPECT_FALSE(plan.CurrentTarget.empty()) << "the thread still works";
+    Run(plan, Refresh);
+    plan.Command(Continue);
+    {
+        const PlanWorldHold hold;
+        DispatchPlanRequests();
+        StopWarPlanThread();  // as when the player looks into the menu
+    }
+    StartWarPlanThread();
+    EXPECT_TRUE(RunUntil([&] { return plan.Started; }));
+    EXPECT_FALSE(plan.CurrentTarget.empty());
 }
 
 TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {

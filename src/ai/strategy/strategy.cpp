@@ -247,13 +247,16 @@ void ReactToRegionNews(AIStrategy& strategy) {
     const RegionNews news = std::exchange(strategy.news, {});
     lock.unlock();
 
-    if (news.playersAtPeace)
+    if (news.playersAtPeace) {
         for (const auto& plan : strategy.Plans)
             if (const Region* region = GetRegionByIndex(plan->Region);
                 region && news.playersAtPeace.Has(region->Owner)) {
                 plan->Region = -1;
                 plan->SpecificDestination = false;
             }
+        std::erase_if(strategy.ApprovedForInvasion,
+                      [&](const InvasionApproval& approval) { return news.playersAtPeace.Has(approval.owner); });
+    }
     if (news.invaded.empty() && news.gained.empty() && !news.lostRegions) return;
     for (int32_t region : news.invaded)
         if (PlayerTable[strategy.player].AI) AvoidInvadedRegion(strategy, region);

@@ -5,6 +5,7 @@
 #include "ai/missions/priority.h"
 #include "ai/strategy/settings.h"
 #include "players/land/ownership_jobs.h"
+#include "players/offers.h"
 #include "staged_forces.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
@@ -250,6 +251,14 @@ TEST_F(Missions, APartnershipEndsAnInvasionThatWasDecidedBefore) {
     ChangeRelation(Gallia, Adria, RelationPartnership, 0);
     ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
     EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 6000));
+}
+
+TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {
+    for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+    PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+    PlayerTable[Gallia].AttackersBitscale.Add(Adria);  // in an earlier war
+    SubmitOffer(MakeOffer(Gallia, Adria, {{OfferContributions, 5}}, {{OfferContributions, 10}}), SubmitNewOffer);
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 10000));
 }
 
 TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {

@@ -42,6 +42,13 @@ struct Shot {
     std::string what;
 };
 
+// At a unit of who is at peace, as it seems: what units do is told before the war that begins in the same tick.
+struct UnaskedShot {
+    int64_t tick;
+    int owner;
+    std::string what;
+};
+
 class Outcomes {
   public:
     Outcomes() { s_now = this; }
@@ -69,6 +76,9 @@ class Outcomes {
                 !std::exchange(m_atWar[size_t(other)], true) &&
                 FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
                 Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
+        for (const UnaskedShot& shot : std::exchange(m_unasked, {}))
+            if (!IsAtWarWith(LocalPlayer, shot.owner) || GetWarBegin(shot.owner) > shot.tick)
+                Complain("fires unasked at who is at peace", shot.what);
         ReadJournal();
         if (FreeMatch::Tick() >= m_nextRound) LookForForgotten();
     }
@@ -371,8 +381,9 @@ class Outcomes {
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
         if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
             !isAsked && !target->Type->DoesNotTriggerWarWhenAttacked)
-            Complain("fires unasked at who is at peace", shot);
+            m_unasked.push_back({FreeMatch::Tick(), target->Owner, shot});
     }
+    static int64_t GetWarBegin(int other) { return FreeMatch::Tick() - GetTicksSinceWarStart(LocalPlayer, other); }
 
     // The last one there since the nations agreed: what was on its way by then can't be called back.
     const Shot* FindShotAt(const Unit& city) const {
@@ -400,6 +411,7 @@ class Outcomes {
     std::array<std::pair<int64_t, std::string>, MaxPlayers> m_shotsAt;  // the last, by whose land or unit
     std::vector<AttackOrder> m_attacks;
     std::vector<Shot> m_shots;
+    std::vector<UnaskedShot> m_unasked;
     std::map<uint32_t, std::string> m_lastOrder;  // by unit
     std::map<uint32_t, int64_t> m_lastShots;      // likewise
 };

@@ -36,6 +36,7 @@ void CallOffAttacks(int player, int other) {
             return isAttack && GetStruckPlayer(order) == other;
         });
     }
+    if (!InHeadWorld()) ForgetPlayer(player, other);
 }
 
 bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {

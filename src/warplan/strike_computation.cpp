@@ -246,6 +246,7 @@ void ComputeStrikes(StrikeComputation& computation, std::stop_token stop) {
     if (!StrikeFinder(computation, std::move(stop)).Run()) {
         computation.FirstAssignments.clear();
         computation.SecondAssignments.clear();
+        computation.interrupted = true;
     }
     computation.done = true;
 }

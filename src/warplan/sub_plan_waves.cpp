@@ -33,7 +33,14 @@ bool IsStrike(const UnitOrder& order) {
 
 // Whom the player has sent elsewhere meanwhile obeys that.
 void StandDown(Unit& unit, int planType) {
-    if (planType != StrikePlan || std::ranges::any_of(GetLatestOrders(unit), IsStrike)) RequestStopKeepingFollow(unit);
+    const AIHold thinkers(AIHold::ForReading);  // they read the list too
+    OrderList own = GetLatestOrders(unit);
+    const bool strikes = own.remove_if(IsStrike);
+    auto sendsElsewhere = [](const UnitOrder& order) { return order.kind == otGoto && !order.automatic; };
+    if (planType != StrikePlan || (strikes && std::ranges::none_of(own, sendsElsewhere)))
+        RequestStopKeepingFollow(unit);
+    else if (strikes)
+        RequestUnitOrder(unit, own, false);
     if (!(unit.PatrolEnabledBitscale & RoamingPatrolBit)) return;
     unit.RequestedPatrolBitscale &= ~RoamingPatrolBit;
     RequestPatrolEnabled(unit, unit.PatrolEnabledBitscale & ~RoamingPatrolBit);
@@ -159,7 +166,9 @@ void PlayerAISubPlan::DispatchPlanning() {
 }
 
 bool PlayerAISubPlan::Poll() {
-    if (ComputeState == Computed || (ComputeState == Queued && Computation->done)) {
+    if (ComputeState == Queued && Computation->done && Computation->interrupted) {
+        Prepare();
+    } else if (ComputeState == Computed || (ComputeState == Queued && Computation->done)) {
         ApplyComputation(*this);
         ComputeState = Idle;
         Command(PendingCommand);

@@ -4,6 +4,8 @@
 #include "ai/missions/planning.h"
 #include "ai/missions/priority.h"
 #include "ai/strategy/settings.h"
+#include "players/land/ownership_jobs.h"
+#include "players/offers.h"
 #include "staged_forces.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
@@ -224,6 +226,39 @@ TEST_F(Missions, AWeakNeighbourIsInvadedAndLosesItsRegion) {
     for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
     EXPECT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Gallia; }, 100000));
     EXPECT_EQ(match.rules.Warnings(), "");
+}
+
+TEST_F(Missions, APartnerKeepsTheRegionThatHeTookFromTheCommonEnemy) {
+    Attack(Adria);
+    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
+    Put(Adria, "Infantry", At("Milan"));
+    for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
+    auto hasEntered = [] {
+        return std::ranges::any_of(Strategy(Gallia).GetMissionSet().InvadeMissions,
+                                   [](const auto& invasion) { return !invasion->OwnSide.MainForce().empty(); });
+    };
+    ASSERT_TRUE(RunUntil(hasEntered, 100000));
+    QueueRegionOwnerChange(RegionOf("Rome").Index, Anatolia);
+    ASSERT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Anatolia; }, 100));
+    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Anatolia); }, 6000));
+}
+
+TEST_F(Missions, APartnershipEndsAnInvasionThatWasDecidedBefore) {
+    for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+    Put(Adria, "Infantry", At("Milan"));
+    for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
+    ASSERT_TRUE(RunUntil([] { return IsRegionApproved(Strategy(Gallia), RegionOf("Rome").Index); }, 1000));
+    ChangeRelation(Gallia, Adria, RelationPartnership, 0);
+    ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
+    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 6000));
+}
+
+TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {
+    for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+    PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+    PlayerTable[Gallia].AttackersBitscale.Add(Adria);  // in an earlier war
+    SubmitOffer(MakeOffer(Gallia, Adria, {{OfferContributions, 5}}, {{OfferContributions, 10}}), SubmitNewOffer);
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 10000));
 }
 
 TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {

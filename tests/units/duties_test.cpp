@@ -88,6 +88,15 @@ TEST_F(Duties, ASiloTakesNoOrderAgainstWhatIsTooNearForIt) {
     Play(100);
 }
 
+TEST_F(Duties, GunsFireAtWhatIsTooNearForTheMissiles) {
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit& cruiser = Add("Cruiser", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(cruiser) == 0; }, 200)) << "the missiles are ready too";
+    ASSERT_TRUE(Click(cruiser, CursorAttack, AtSea(20)));
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(cruiser, otAttack); }, 100));
+    EXPECT_TRUE(Play([&] { return cruiser.CurrentOrder.empty(); }, 1000));
+}
+
 // The blast comes in the tick in which it lands, when the world still lists it.
 TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));

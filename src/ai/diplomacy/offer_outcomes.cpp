@@ -222,7 +222,16 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
     if (state == AttackApproved) return true;
     if (state == ApprovalRequested) {
         if (age <= TimeToAnswer) return false;
-        if (!IsAtWarWith(m_player, target)) WithdrawOffersTo(m_player, target, true);
+        if (!IsAtWarWith(m_player, target)) {
+            // While another offer is open no demand is made: that one makes way, and the demand has its own time.
+            const OfferRef open = FindOpenOfferBetween(m_player, target);
+            const bool wasAsked = !open || open->AllowsAttackIfRejected != DiplomaticOffer::NoAttackIfRejected;
+            WithdrawOffersTo(m_player, target, wasAsked);
+            if (!wasAsked) {
+                SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
+                return false;
+            }
+        }
         ApproveAttack(target, kind, kind == ApproveAgainstIntruders);
         return true;
     }

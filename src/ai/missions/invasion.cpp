@@ -181,10 +181,13 @@ void ForceRedeployForInvasion(const AIRegionMission& mission) {
     redeploy(own.TransitUnits, false);
 }
 
-void DeclareWarOnInvasionTargets(const AIMissionSet& set, int player) {
+void DeclareWarOnInvasionTargets(const AIMissionSet& set, const AIStrategy& strategy) {
+    const int player = strategy.player;
     for (const auto& invasion : set.InvadeMissions) {
         const int owner = invasion->Region->Owner;
         if (invasion->OwnSide.MainForce().empty() || IsAtWarWith(player, owner)) continue;
+        // A partner has taken the region from the enemy, or the enemy has become one.
+        if (IsAlliedWith(player, owner) && !IsRegionApproved(strategy, invasion->Region->Index)) continue;
         if (!HasCeaseFire(player, owner) && !IsPermanentAllyOf(player, owner))
             ChangeRelation(player, owner, RelationWar, 0);
     }

@@ -15,7 +15,7 @@ bool CanInvadeNow(const AIRegionMission& mission, AIStrategy& strategy);
 // Frees the plans in and around the region for its invasion.
 void ForceRedeployForInvasion(const AIRegionMission& mission);
 // On the owners of invaded regions in which main forces stand.
-void DeclareWarOnInvasionTargets(const AIMissionSet& set, int player);
+void DeclareWarOnInvasionTargets(const AIMissionSet& set, const AIStrategy& strategy);
 // The share of its support that a mission needs: less for one that is far stronger. 0.25 to 1.
 float GetKeepFactor(const AIRegionMission& mission);
 // The enemy's strength in a support type, and in those that the row answers with it.

@@ -403,7 +403,7 @@ void UpdateApprovedInvasions(AIStrategy& strategy, bool mayBegin) {
         CheckPlanMembership(strategy);
         Approve(strategy, *std::ranges::max(proposed, {}, &AIRegionMission::Weight));
     }
-    DeclareWarOnInvasionTargets(strategy.GetMissionSet(), strategy.player);
+    DeclareWarOnInvasionTargets(strategy.GetMissionSet(), strategy);
 }
 
 bool IsPriorityTarget(const AIStrategy& strategy, const Unit* unit) {

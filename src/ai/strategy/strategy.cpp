@@ -22,6 +22,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
+#include "state/gate.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 #include "units/traversal.h"
@@ -247,13 +248,16 @@ void ReactToRegionNews(AIStrategy& strategy) {
     const RegionNews news = std::exchange(strategy.news, {});
     lock.unlock();
 
-    if (news.playersAtPeace)
+    if (news.playersAtPeace) {
         for (const auto& plan : strategy.Plans)
             if (const Region* region = GetRegionByIndex(plan->Region);
                 region && news.playersAtPeace.Has(region->Owner)) {
                 plan->Region = -1;
                 plan->SpecificDestination = false;
             }
+        std::erase_if(strategy.ApprovedForInvasion,
+                      [&](const InvasionApproval& approval) { return news.playersAtPeace.Has(approval.owner); });
+    }
     if (news.invaded.empty() && news.gained.empty() && !news.lostRegions) return;
     for (int32_t region : news.invaded)
         if (PlayerTable[strategy.player].AI) AvoidInvadedRegion(strategy, region);
@@ -270,8 +274,9 @@ void StampStrategyUnits(int player, int slot, int64_t stamp) {
     auto keep = [&](const Unit* unit) {
         if (unit) StampLinkedUnits(*unit, slot, stamp);
     };
+    const SharedAIGate gate;  // closed while the maps of the computer players change, and the plans' places with them
     for (const auto& plan : strategy->Plans) {
-        if (!strategy->job.IsUnderWay()) PruneMembers(*plan);
+        if (gate && !strategy->job.IsUnderWay()) PruneMembers(*plan);
         StampPlanUnits(*plan, slot, stamp);
     }
     for (const auto& set : {strategy->CurrentMissionSet, strategy->WorkingMissionSet, strategy->PreviousMissionSet})

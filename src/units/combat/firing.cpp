@@ -133,7 +133,8 @@ class Salvo {
             MissileLoadEntry& entry = m_unit.Missiles[size_t(index)];
             entry.ReservedTick = int32_t(CurrentWorldTick());
             MissileType& type = *entry.type;
-            if (!IsInRange(type)) return fired;
+            if (IsTooNearFor(type)) continue;  // guns may still fire
+            if (m_distance > GetEngagementRange(type, &m_unit, m_target, !m_target, m_target != nullptr)) return fired;
             Shot shot(m_unit, index, m_order.point, m_target, m_city);
             if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
             if (shot.Fire(m_distance, false) && InHeadWorld()) {
@@ -158,14 +159,13 @@ class Salvo {
         return DotVec3(m_unit.HeadingNormal, PerpendicularAxis(m_unit.Position.vector, m_order.point.vector));
     }
 
-    bool IsInRange(const MissileType& type) {
+    bool IsTooNearFor(const MissileType& type) {
         const float nearest = GetValueAgainstTarget(type, MinRangeProperty, m_unit, m_target, false);
         if (m_distance >= nearest && !m_intercepted) {
             m_intercepted = true;
             if (m_target && IsUnderway(*m_target) && GetEffectiveClass(*m_target) == AirborneClass) Intercept(type);
         }
-        return m_distance >= nearest &&
-               m_distance <= GetEngagementRange(type, &m_unit, m_target, !m_target, m_target != nullptr);
+        return m_distance < nearest;
     }
 
     // The distance to where the weapon would meet the aircraft.

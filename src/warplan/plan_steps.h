@@ -5,7 +5,7 @@
 void TickPlans(float dt);     // after each tick of the reference world
 void UpdatePlans();           // once in each frame
 void DispatchPlanRequests();  // after it: what was prepared is computed, or handed to the planner's thread
-void FinishPlansAtGameEnd();  // each time that the game loop returns
+void FinishPlansAtGameEnd();  // each time that the loop of a network game returns
 
 // With the game loop.
 void StartWarPlanThread();

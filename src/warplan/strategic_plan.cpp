@@ -121,8 +121,7 @@ int GetPlanSlotIndex(const StrategicPlan& plan) {
 
 const StrategicPlan* FindPlanWithWaveFor(const Unit& unit) {
     auto goesOnWithIt = [&](const auto& subPlan) {
-        return subPlan->Started && (subPlan->AutoContinue || !subPlan->InternalSync) &&
-               std::ranges::count(subPlan->Attacker, &unit) > 0;
+        return subPlan->Started && subPlan->AutoContinue && std::ranges::count(subPlan->Attacker, &unit) > 0;
     };
     for (const StrategicPlan* plan : ThePlans.List())
         if (std::ranges::any_of(plan->SubPlans, goesOnWithIt)) return plan;

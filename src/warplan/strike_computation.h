@@ -31,6 +31,7 @@ struct StrikeComputation {
     std::vector<PlanAssignment> SecondAssignments;  // of those that must move for it
     uint32_t useCount = 0;                          // of the first ones
     bool lacksMissiles = false;                     // for a target in reach; looked for until there is a strike
+    bool interrupted = false;                       // without a result, for the thread was stopped
     std::atomic<bool> done = false;
 
     std::vector<const Unit*> ListGuests() const;

@@ -5,6 +5,7 @@
 #include "remote_wire.h"
 #include "running_game.h"
 #include "seams/plans.h"
+#include "session/view/leaving.h"
 #include "session/view/order_input.h"
 #include "state/map/region.h"
 #include "state/world_state.h"
@@ -173,6 +174,28 @@ TEST_F(PlannerPlaying, ASaveHasTheLastOrderAndTakesNoTimeFromAPlan) {
     ASSERT_TRUE(QuickSave(false));
     EXPECT_TRUE(HasOrderOfKind(tank, otGoto));
     EXPECT_NEAR(left - plan.GetTimeLeft(), float(referenceWorld->tick - tick) * TickTime, TickTime);
+}
+
+TEST_F(PlannerPlaying, ALookIntoTheMenuLeavesAStrikeItsTiming) {
+    Add("MissileSubmarine", Near("Madrid", -3000, 0));
+    const Unit& silo = Add("MissileSilo", Near("Madrid", 60, 0));
+    StrategicPlan& plan = *OpenNewPlan();
+    PlayerAISubPlan& strike = *plan.SubPlans.front();
+    for (const char* type : {"MissileSilo", "MissileSubmarine"}) strike.Attackers.ToggleUnitType(Type(type), false);
+    strike.Targets.ToggleUnitType(CityUnitType, false);
+    CommitPlanEdit();
+    game.SetSpeed(1);
+    plan.CommandAll(PlayerAISubPlan::Continue);
+    ASSERT_TRUE(game.RunUntil([&] { return HasOrderOfKind(silo, otWait); }));
+
+    game.screen.reset();
+    WhenWorldIsFree(LeaveGame)();
+    RunSinglePlayerGame();
+    game.Enter();
+    game.RunTicks(30);
+    EXPECT_TRUE(plan.IsRunning());
+    EXPECT_TRUE(HasOrderOfKind(silo, otWait));
+    EXPECT_FALSE(strike.CurrentTarget.empty());
 }
 
 TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {

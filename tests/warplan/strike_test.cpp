@@ -1,3 +1,4 @@
+#include <array>
 #include <map>
 #include <set>
 
@@ -14,6 +15,7 @@
 #include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/view/plan_panels.h"
+#include "warplan/world_lock.h"
 
 namespace {
 
@@ -85,6 +87,42 @@ TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
         EXPECT_NEAR(tick, promised, flight / 10 + TimeToTicks(type.ModelLaunchTime)) << type.Name;
     }
     EXPECT_FALSE(plan.Started);
+}
+
+TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    const MissileList& stock = referenceWorld->players[LocalPlayer].AvailableMissiles;
+    auto countMissiles = [&] { return stock.front().Count + silo.Missiles.front().Count; };
+    ASSERT_EQ(stock.front().type, silo.Missiles.front().type);
+    const int before = countMissiles();
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    plan.AutoContinue = plan.InternalSync = plan.SimultaneousDestruction = false;
+    Run(plan, Continue);
+    EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
+    EXPECT_EQ(countMissiles(), before - 1);
+}
+
+TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
+    Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
+    Unit& carrier = Add("Carrier", LocalPlayer, Near("Madrid", -1200, 100));
+    Reveal(Add("RadarStation", enemy, Near("Lisbon", 100, 0)));
+    PlayerAISubPlan& plan = MakePlan({"MissileSubmarine", "Carrier"}, {"VirtualCity", "RadarStation"});
+    Run(plan, Continue);
+    ASSERT_TRUE(
+        RunUntil([&] { return HasOrderOfKind(submarine, otWait) && HasOrderOfKind(carrier, otLaunchAircraft); }));
+    auto areUnderway = [&] {
+        return std::ranges::all_of(std::array{&submarine, &carrier}, [](const Unit* ship) {
+            return !ship->CurrentOrder.empty() && ship->CurrentOrder.front().kind == otGoto;
+        });
+    };
+    for (Unit* ship : {&submarine, &carrier}) GiveOrder(*ship, InitMoveOrder(Near("Madrid", -2500, -300)), true);
+    Frames(30);
+    EXPECT_TRUE(areUnderway());
+    plan.Stop(true);
+    Frames(30);
+    EXPECT_TRUE(areUnderway());
+    EXPECT_FALSE(HasOrderOfKind(carrier, otLaunchAircraft));
 }
 
 TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
@@ -290,6 +328,30 @@ TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
     EXPECT_EQ(bomber.Missiles.front().Count, 0);
 }
 
+TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
+    const Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -700, 300));
+    PlayerAISubPlan& subPlan = MakePlan({"AirBase"}, {"VirtualCity"});
+    StrategicPlan& plan = *ThePlans.Slots[0];
+    auto countStrikes = [&] {
+        return std::ranges::count_if(
+            base.LaunchedHosted, [](const UnitRefNode& aircraft) { return HasOrderOfKind(*aircraft.unit, otAttack); });
+    };
+    const std::function<void()> endings[] = {[&] { plan.StopAll(true); },
+                                             [&] {
+                                                 OpenPlanForEdit(plan);
+                                                 subPlan.EnemyBitscale = {};
+                                                 CommitPlanEdit();
+                                             }};
+    for (const auto& callOff : endings) {
+        subPlan.EnemyBitscale = PlayerSet(enemy);
+        Run(subPlan, Restart);
+        ASSERT_TRUE(RunUntil([&] { return countStrikes() >= 2; }, 5000));
+        callOff();
+        Frames(30);
+        EXPECT_EQ(countStrikes(), 0);
+    }
+}
+
 TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
@@ -346,8 +408,16 @@ TEST_F(Strikes, PlansMayGoWhileTheyAreComputed) {
         StartWarPlanThread();
     }
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    Run(plan, Continue);
-    EXPECT_FALSE(plan.CurrentTarget.empty()) << "the thread still works";
+    Run(plan, Refresh);
+    plan.Command(Continue);
+    {
+        const PlanWorldHold hold;
+        DispatchPlanRequests();
+        StopWarPlanThread();  // as when the player looks into the menu
+    }
+    StartWarPlanThread();
+    EXPECT_TRUE(RunUntil([&] { return plan.Started; }));
+    EXPECT_FALSE(plan.CurrentTarget.empty());
 }
 
 TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {

@@ -145,7 +145,7 @@ void ShowHandToWorld() {
     if (const Unit* ghost = GetPlacementUnit()) TheHand.reserve.push_back(ghost);
 }
 
-void PlayOnce() {
+void PlayNetworkGameOnce() {
     RunGameLoop();
     WriteReconnectAchievements(true);
     FinishPlansAtGameEnd();
@@ -324,12 +324,12 @@ void RunGameLoop() {
 void RunGame() {
     GameLoop.rejoinAllowed = true;
     StartFadeFromBlack();
-    PlayOnce();
+    PlayNetworkGameOnce();
     while (NetworkGameUnfinished && GameLoop.rejoinAllowed) {
         GameEndState = GameConnectionLost;
         if (!ReconnectDuringGame(false, DrawMapAsBackground)) break;
         GameEndState = GameInProgress;
-        PlayOnce();
+        PlayNetworkGameOnce();
     }
     NoteHowTheGameEnded();
 }
@@ -337,7 +337,7 @@ void RunGame() {
 void RunSinglePlayerGame() {
     GameLoop.rejoinAllowed = false;
     StartFadeFromBlack();
-    PlayOnce();
+    RunGameLoop();  // which may only be a look into the menu: plans run on
     NoteHowTheGameEnded();
 }
 

@@ -80,7 +80,17 @@ class OrderGiving {
     using Place = OrderList::iterator;
 
     void Remove(std::initializer_list<OrderKind> kinds) {
-        orders.remove_if([&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); });
+        auto isOfThem = [&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); };
+        if (std::ranges::any_of(orders, [&](const UnitOrder& other) { return other.wp && isOfThem(other); }))
+            LeaveStrikePlan();
+        orders.remove_if(isOfThem);
+    }
+    // What was to come before the strike: to wait for the others, and then to change its form.
+    void LeaveStrikePlan() {
+        const UnitOrder* begun = &orders.front();
+        orders.remove_if([&](const UnitOrder& other) {
+            return other.kind == otWait || (&other != begun && (other.kind == otStateUp || other.kind == otStateDown));
+        });
     }
     void RemoveTravels(OrderKind kind) {
         orders.remove_if([&](const UnitOrder& other) { return other.kind == kind && Travels(other); });

@@ -57,6 +57,7 @@ struct SubPlanSettings {
     float MaxPlanRange = UnlimitedPlanRange;
 
     PlayerSet GetTargetPlayerMask() const;
+    PlayerSet GetPlayersAimedAt() const;  // also those whom a treaty protects for a while
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
     bool AllowsWeapons(const WeaponConfig& config) const;
     bool IsWithinRange(float km) const { return km <= MaxPlanRange || MaxPlanRange >= UnlimitedPlanRange; }

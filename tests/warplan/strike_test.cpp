@@ -350,6 +350,30 @@ TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
     EXPECT_EQ(bomber.Missiles.front().Count, 0);
 }
 
+TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
+    const Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -700, 300));
+    PlayerAISubPlan& subPlan = MakePlan({"AirBase"}, {"VirtualCity"});
+    StrategicPlan& plan = *ThePlans.Slots[0];
+    auto countStrikes = [&] {
+        return std::ranges::count_if(
+            base.LaunchedHosted, [](const UnitRefNode& aircraft) { return HasOrderOfKind(*aircraft.unit, otAttack); });
+    };
+    const std::function<void()> endings[] = {[&] { plan.StopAll(true); },
+                                             [&] {
+                                                 OpenPlanForEdit(plan);
+                                                 subPlan.EnemyBitscale = {};
+                                                 CommitPlanEdit();
+                                             }};
+    for (const auto& callOff : endings) {
+        subPlan.EnemyBitscale = PlayerSet(enemy);
+        Run(subPlan, Restart);
+        ASSERT_TRUE(RunUntil([&] { return countStrikes() >= 2; }, 5000));
+        callOff();
+        Frames(30);
+        EXPECT_EQ(countStrikes(), 0);
+    }
+}
+
 TEST_F(Strikes, AUnitServesOneRunningPlanWhichPeaceEnds) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});

@@ -226,7 +226,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
             // While another offer is open no demand is made: that one makes way, and the demand has its own time.
             const OfferRef open = FindOpenOfferBetween(m_player, target);
             const bool wasAsked = !open || open->AllowsAttackIfRejected != DiplomaticOffer::NoAttackIfRejected;
-            WithdrawOffersTo(m_player, target, true);
+            WithdrawOffersTo(m_player, target, wasAsked);
             if (!wasAsked) {
                 SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
                 return false;

@@ -119,8 +119,10 @@ void StartSiege(Unit& unit, PlayerSet players) {
     unit.NotifyFlags |= NotifySiege;
     PostBesieged(unit, players);
     if (!unit.City) return;
-    if (IsHuman(unit.Owner) && unit.City->NextSiegeNoticeTick < now) {
-        unit.City->NextSiegeNoticeTick = now + TicksBetweenNotices;
+    int64_t& next = unit.City->NextSiegeNoticeTick;
+    const bool isUndone = next >= now + TicksBetweenNotices;  // a pause has taken back the tick that told of it
+    if (IsHuman(unit.Owner) && (next < now || isUndone)) {
+        next = now + TicksBetweenNotices;
         SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, ValueOfTakers(players));
     }
     Happened.cityBesieged(unit);

@@ -113,10 +113,10 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
     return {};
 }
 
-// Nations at peace that it may strike, now or when their units come into sight.
+// Nations at peace that it may strike: now, when their units come into sight, or when a treaty has run out.
 std::string NamePeacefulTargets(const StrategicPlan& plan) {
     PlayerSet targets;
-    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetTargetPlayerMask();
+    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetPlayersAimedAt();
     std::string names;
     for (int player : targets)
         if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);

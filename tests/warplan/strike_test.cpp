@@ -96,10 +96,12 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     ASSERT_EQ(stock.front().type, silo.Missiles.front().type);
     const int before = countMissiles();
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    plan.AutoContinue = plan.InternalSync = plan.SimultaneousDestruction = false;
+    plan.AutoContinue = false;
+    plan.LeaveOutTiming();
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
     EXPECT_EQ(countMissiles(), before - 1);
+    EXPECT_TRUE(plan.InternalSync) << "the next time it is timed again";
 }
 
 TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {

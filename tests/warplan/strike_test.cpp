@@ -57,10 +57,12 @@ void LoseGuest(const Unit& host) {
 }  // namespace
 
 TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
     const std::vector<Unit*> attackers{&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
                                        &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0)),
-                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0))};
-    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0)),
+                                       &Add("MissileTruck", LocalPlayer, Near("Warsaw", -300, 0))};
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine", "MissileTruck"}, {"VirtualCity"});
     plan.AutoContinue = false;
     Frames(2000);
     for (const Unit* unit : attackers) {

@@ -183,7 +183,7 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
                            ? SyncSimultaneousStrike(attackers)
                            : SyncPlannedOrders(attackers, subPlan.InternalSync);
     for (Unit* unit : attackers) {
-        InsertAttackWaits(*unit);
+        InsertWaits(*unit);
         AddWarStateOrder(*unit, strikes ? otAttack : otGoto);
     }
 }

@@ -139,6 +139,24 @@ TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000)) << "then it goes home";
 }
 
+TEST_F(Duties, ATransportPlaneLandsTroopsBeforeItsWayHome) {
+    Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);
+    const Unit& infantry = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(plane), Deciding(infantry), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return infantry.Host == &plane; }, 100));
+    GiveOrder(base, InitTargetOrder(Near("Madrid", 0, -200), &plane, nullptr), true);
+    ASSERT_TRUE(Play([&] { return plane.CurrentOrder.size() == 2; }, 2000)) << "there and back";
+    Route route;
+    OrderList launch = BuildOrderAtCursor(plane, Near("Madrid", 160, 0), CursorLaunchFirst, nullptr, route, {});
+    launch.front().opt.queued = true;
+    GiveOrderToUnitOrHost(plane, launch, true);
+    EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
+}
+
 TEST_F(Duties, TroopsAreAshoreWhenTheShipSaidAndNearTheCoast) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", -1200, 0));
     Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", -80, 60));

@@ -306,6 +306,28 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
     EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
 }
 
+// Those of short range too, while others fly for long.
+TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 30);
+    Unit& base = Add("AirBase", LocalPlayer, Near("Berlin", 0, 50));
+    const size_t guests = base.Hosted.size();
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    plan.AutoContinue = false;
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(base, otLaunchAircraft); }));
+    const auto launches = std::ranges::count(base.CurrentOrder, otLaunchAircraft, &UnitOrder::kind);
+    std::set<uint32_t> shooters;
+    auto allHaveFired = [&] {
+        for (const UnitNode& node : referenceWorld->missiles)
+            if (node.unit->Owner == LocalPlayer) shooters.insert(FindLauncher(*node.unit).UID);
+        return shooters.size() == size_t(launches);
+    };
+    EXPECT_TRUE(RunUntil([&] { return allHaveFired() || !plan.Started; }, 40000) && RunUntil(allHaveFired, 200))
+        << shooters.size() << " of " << launches;
+    EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
+}
+
 TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
     Stock(LocalPlayer, "CruiseMissile", 100);

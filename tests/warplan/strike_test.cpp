@@ -350,24 +350,6 @@ TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
     EXPECT_EQ(bomber.Missiles.front().Count, 0);
 }
 
-TEST_F(Strikes, AircraftThatWaitForTheOthersStrikeBeforeTheirFuelRunsOut) {
-    const Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -900, 300));
-    auto countAircraft = [&] { return base.Hosted.size() + base.LaunchedHosted.size(); };
-    const size_t aircraft = countAircraft();
-    std::vector<Unit*> nearby;
-    for (int i = 0; i < 4; i++)
-        Reveal(*nearby.emplace_back(&Add("RadarStation", enemy, Near("Moscow", -200, 250 + 15.f * float(i)))));
-    Reveal(Add("RadarStation", enemy, Near("Moscow", 3300, 200)));
-    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"RadarStation"});
-    Run(plan, Continue);
-    TheSpeedDial->speeds.fill(4);
-    const int64_t lastTick = referenceWorld->tick + 12000;
-    ASSERT_GT(plan.Duration, 12000 * TickTime) << "the far one";
-    RunUntil([&] { return referenceWorld->tick > lastTick; }, 12000);
-    EXPECT_TRUE(std::ranges::none_of(nearby, [](const Unit* target) { return IsAlive(*target); }));
-    EXPECT_EQ(countAircraft(), aircraft);
-}
-
 TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
     const Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -700, 300));
     PlayerAISubPlan& subPlan = MakePlan({"AirBase"}, {"VirtualCity"});

@@ -193,15 +193,6 @@ static const MissileLoadEntry* FindFarthestWeapon(const Unit& unit, const Unit* 
     return best;
 }
 
-// What is left takes it to the target and, unless that is too far for that anyway, home again.
-static bool HasFuelToWait(const Unit& aircraft, const Unit& target, float range) {
-    constexpr float timeToFire = 1.5f;  // all that it carries
-    const float way =
-        std::max(DistanceKmToUnit(aircraft, &target) - range, 0.0f) + timeToFire / 2 * GetSpeed(aircraft);
-    const bool comesBack = 2 * way < GetRangeForUnit(*aircraft.Type, aircraft);
-    return comesBack ? CanReachAndReturnWithExtra(aircraft, way) : GetUsableFlightRange(aircraft) > way;
-}
-
 bool StepWait(Unit& unit, UnitOrder& order, float dt) {
     if (unit.Type->UnitClass != AirborneClass) {
         order.compl_ -= dt;
@@ -214,7 +205,7 @@ bool StepWait(Unit& unit, UnitOrder& order, float dt) {
     const MissileLoadEntry* weapon = FindFarthestWeapon(unit, target, range, wait);
     if (!weapon) return true;
     const float needed = target ? EstimateTimeToStrike(unit, *target, *weapon->type, range, wait) : wait;
-    if (needed >= order.compl_ || (target && !HasFuelToWait(unit, *target, range))) return true;
+    if (needed >= order.compl_) return true;
 
     if (!LeadsTo(route, order.point)) {
         route.SetStraight(unit.Position, order.point);

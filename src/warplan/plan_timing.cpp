@@ -46,11 +46,12 @@ float GetFlightTime(const Unit& unit, const Unit* target, const WeaponInReach& w
     return TimeOfWay(km, GetValueAgainstTarget(*weapon.Missile(), SpeedProperty, unit, target, false));
 }
 
-// Getting ready to fire is part of the order's delay.
+// Getting ready to fire is part of the order's delay, and so is the form in which alone the unit can.
 float EstimateOwnAttackTime(const Unit& unit, const UnitOrder& order) {
     const WeaponInReach weapon = ChooseLongestRangeWeapon(unit, GetWeaponsFor(unit, order), order.target);
     if (!weapon.entry) return 0;
-    return GetFormChangeTime(unit) + GetFlightTime(unit, order.target, weapon, DistanceKmToTarget(unit, order));
+    const float change = GetTimeToAttackForm(unit, order.target) > 0 ? 0 : GetFormChangeTime(unit);
+    return change + GetFlightTime(unit, order.target, weapon, DistanceKmToTarget(unit, order));
 }
 
 // From its launch: it comes into range, fires, and the missile flies.

@@ -57,10 +57,12 @@ void LoseGuest(const Unit& host) {
 }  // namespace
 
 TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
     const std::vector<Unit*> attackers{&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
                                        &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0)),
-                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0))};
-    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0)),
+                                       &Add("MissileTruck", LocalPlayer, Near("Warsaw", -300, 0))};
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine", "MissileTruck"}, {"VirtualCity"});
     plan.AutoContinue = false;
     Frames(2000);
     for (const Unit* unit : attackers) {
@@ -96,10 +98,12 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     ASSERT_EQ(stock.front().type, silo.Missiles.front().type);
     const int before = countMissiles();
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    plan.AutoContinue = plan.InternalSync = plan.SimultaneousDestruction = false;
+    plan.AutoContinue = false;
+    plan.LeaveOutTiming();
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
     EXPECT_EQ(countMissiles(), before - 1);
+    EXPECT_TRUE(plan.InternalSync) << "the next time it is timed again";
 }
 
 TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {

@@ -10,6 +10,8 @@
 #include "state/units/unit.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/supply.h"
+#include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -91,6 +93,11 @@ void SyncOrders(Unit& unit, bool synchronise) {
         if (order.kind == otStateUp || order.kind == otStateDown || order.kind == otDisassemble) continue;
         order.compl_ = state.PlannedTime - (order.kind == otAttack ? time : delay);
     }
+}
+
+// Who is in the air needs fuel for it, and for the way home. Without, it strikes at once.
+bool CanWait(const Unit& unit, float time) {
+    return !IsInFlight(unit) || CanReachAndReturnWithExtra(unit, time * GetSpeed(unit) / 2);
 }
 
 UnitOrder MakeWait(const Unit& unit, float time) {
@@ -190,8 +197,9 @@ float SyncSimultaneousStrike(const std::vector<Unit*>& units) {
     }
     for (Unit* unit : units) {
         UnitWarPlanState& state = *unit->WarPlanState;
-        if (duration > state.PlannedTime && !state.PlannedOrders.empty())
-            state.PlannedOrders.push_front(MakeWait(*unit, duration - state.PlannedTime));
+        const float wait = duration - state.PlannedTime;
+        if (wait > 0 && !state.PlannedOrders.empty() && CanWait(*unit, wait))
+            state.PlannedOrders.push_front(MakeWait(*unit, wait));
     }
     return duration;
 }

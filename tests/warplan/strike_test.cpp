@@ -19,7 +19,21 @@
 
 namespace {
 
-using Strikes = PlanningGame;
+class Strikes : public PlanningGame {
+  protected:
+    // With cruise missiles.
+    static Unit& LaunchBomber(const GlobePoint& home, const GlobePoint& goal) {
+        Unit& base = Add("AirBase", LocalPlayer, home);
+        Stock(LocalPlayer, "CruiseMissile", 100);
+        UnitType& type = *Type("Bomber");
+        RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Cruise missiles"));
+        Frames(5);
+        Unit& bomber = *FindHostedUnitOfType(base, type, true);
+        GiveOrder(base, InitTargetOrder(goal, &bomber, nullptr), true);
+        EXPECT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
+        return bomber;
+    }
+};
 using enum PlayerAISubPlan::Order;
 
 std::vector<Unit*> PlannedTargets(const Unit& unit) {
@@ -332,15 +346,22 @@ TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
     EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
 }
 
+TEST_F(Strikes, WhoIsInFlightAndShortOfFuelStrikesAtOnce) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 30);
+    const Unit& bomber = LaunchBomber(Near("Berlin", -60, 0), Near("Warsaw", 0, 0));
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        FindUnitByUID(bomber.UID)->RangeLeft = 600;
+    }
+    PlayerAISubPlan& plan = MakePlan({"Bomber", "AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;  // others fly far
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(bomber, otAttack); }));
+    EXPECT_FALSE(HasOrderOfKind(bomber, otWait));
+}
+
 TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
-    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
-    Stock(LocalPlayer, "CruiseMissile", 100);
-    UnitType& type = *Type("Bomber");
-    RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Cruise missiles"));
-    Frames(5);
-    Unit& bomber = *FindHostedUnitOfType(base, type, true);
-    GiveOrder(base, InitTargetOrder(Near("Moscow", -1500, 0), &bomber, nullptr), true);
-    ASSERT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
+    Unit& bomber = LaunchBomber(Near("Madrid", -60, 0), Near("Moscow", -1500, 0));
     for (WorldState* world : {referenceWorld, headWorld}) {
         WorldScope scope(world);
         FindUnitByUID(bomber.UID)->Missiles.front().Count = 4;  // a salvo

@@ -6,6 +6,7 @@
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/units/availability.h"
 #include "session/event_monitor.h"
 #include "session/view/order_input.h"
 #include "session/view/refusals.h"
@@ -58,6 +59,16 @@ TEST_F(Duties, WhoMayCrossBordersInPeaceIsNotSaidToWaitForItsEnd) {
     ASSERT_TRUE(Click(commandos, CursorMove, Near("Moscow", 300, 100)));
     ASSERT_TRUE(Play([&] { return IsUnderway(commandos); }, 100));
     EXPECT_EQ(ExplainWait(commandos), "");
+}
+
+TEST_F(Duties, TroopsAboardAPlaneInItsAirfieldCountForTheirLimit) {
+    Unit& airfield = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& commandos = Add("Commandos", LocalPlayer, Near("Madrid", -30, 60));
+    const int left = GetRemainingBuildCount(*commandos.Type, LocalPlayer);
+    EXPECT_EQ(left, commandos.Type->MaxNumberOnMap - 1);
+    ASSERT_TRUE(Click(commandos, CursorMove, airfield.Position, &airfield));
+    ASSERT_TRUE(Play([&] { return commandos.Host && commandos.Host->Host == &airfield; }, 3000));
+    EXPECT_EQ(GetRemainingBuildCount(*commandos.Type, LocalPlayer), left);
 }
 
 TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {

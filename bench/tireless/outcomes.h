@@ -397,7 +397,7 @@ class Outcomes {
         const Shot* shot = FindShotAt(city);
         if (!shot || TellsOfOwnHits(shot->what)) return;
         const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + shot->what;
-        if (IsFriend(city.Owner)) Complain("kills people of a friend", what);
+        if (IsFriend(city.Owner) && !WarnsOfHits(what, city.Owner)) Complain("kills people of a friend", what);
         if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);
     }
 

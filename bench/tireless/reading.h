@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "rules/units/unit_type.h"
 #include "session/view/game_cursor.h"
 #include "state/map/city.h"
@@ -41,9 +42,11 @@ inline bool Says(const std::string& words, int text) {
     return true;
 }
 
-inline bool WarnsOfWar(const std::string& words) {
-    enum { MeansWarText = 3515, HitMeansWarText = 3830 };
-    return Says(words, MeansWarText) || Says(words, HitMeansWarText);
+enum { MeansWarText = 3515, HitMeansWarText = 3830 };
+inline bool WarnsOfWar(const std::string& words) { return Says(words, MeansWarText) || Says(words, HitMeansWarText); }
+// With that nation, when its people are hit beside the place. A partner may begin one too.
+inline bool WarnsOfHits(const std::string& words, int owner) {
+    return words.find(FormatText(GetUIString(HitMeansWarText), PlayerTable[owner].ResolvedName)) != words.npos;
 }
 
 inline bool TellsOfOwnHits(const std::string& words) {

@@ -75,6 +75,8 @@ const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config) {
     return config ? GetMissilesForUnit(*config, unit) : unit.Missiles;
 }
 
+bool CanChangeWeapons(const Unit& unit) { return GetCarrier(unit) || CanReachWeaponStockpile(unit); }
+
 bool HasSalvoCapacityFor(const Unit& unit, const Unit& target, const WeaponConfig* config) {
     if (GetCarrier(unit)) return false;
     const MissileList& weapons = GetWeapons(unit, config);

@@ -15,6 +15,7 @@ struct WeaponInReach {
 };
 WeaponInReach ChooseLongestRangeWeapon(const Unit& unit, const MissileList& weapons, const Unit* target);
 const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config);  // without one, those that are loaded
+bool CanChangeWeapons(const Unit& unit);  // far from all supplies it has to do with those that are loaded
 
 // Whether it can fire at the target in the same salvo as at those that it has been assigned.
 bool HasSalvoCapacityFor(const Unit& unit, const Unit& target, const WeaponConfig* config);

@@ -126,7 +126,10 @@ class StrikeFinder {
         if (m_settings.SuicideAttack && IsFlyingClass(unit.Type->UnitClass)) distance -= GetCombatRadius(unit);
         const WeaponConfigWish wish{.nuclear = m_settings.AllowNuclear,
                                     .otherCategories = m_settings.AllowSpecial ? ~0u : 0};
-        strike.config = ChooseBestWeaponConfig(unit, wish, strike.target, distance, nullptr, nullptr);
+        std::vector<WeaponConfig*> loadedAlone;
+        if (unit.ConfigUsed && !CanChangeWeapons(unit)) loadedAlone.push_back(unit.ConfigUsed);
+        strike.config = ChooseBestWeaponConfig(unit, wish, strike.target, distance,
+                                               loadedAlone.empty() ? nullptr : &loadedAlone, nullptr);
         if (strike.config) return &GetMissilesForUnit(*strike.config, unit);
         if (m_job.FirstAssignments.empty() && !m_job.lacksMissiles)
             m_job.lacksMissiles = LacksMissilesFor(unit, *strike.target, distance);

@@ -46,10 +46,13 @@ bool CanOccupy(const UnitType& type) { return type.OccupationRadius > LeastOccup
 SubPlanSettings::SubPlanSettings() : EnemyBitscale(AllOthers()) {}
 
 PlayerSet SubPlanSettings::GetTargetPlayerMask() const {
+    return LocalPlayer < 0 ? PlayerSet() : GetPlayersAimedAt() - GetCeaseFirePlayers(LocalPlayer);
+}
+
+PlayerSet SubPlanSettings::GetPlayersAimedAt() const {
     if (LocalPlayer < 0) return {};
     PlayerSet players = EnemyBitscale;
     if (IncludeEnemies) players |= GetEnemyMask(LocalPlayer);
-    players -= GetCeaseFirePlayers(LocalPlayer);
     if (PlanType != HomeOccupationPlan) players.Remove(LocalPlayer);
     if (ExcludeAllies) players -= GetSideMask(LocalPlayer);
     return players & GetActivePlayerMask();

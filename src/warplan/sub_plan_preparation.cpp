@@ -148,8 +148,7 @@ class ArmsCheck {
 
     bool AreWeaponsAllowed(const Unit& unit) const {
         if (!unit.ConfigUsed || m_settings.AllowsWeapons(*unit.ConfigUsed)) return true;
-        return m_settings.SelectBestConfig && (GetCarrier(unit) || CanReachWeaponStockpile(unit)) &&
-               HasAllowedWeaponConfig(unit);
+        return m_settings.SelectBestConfig && CanChangeWeapons(unit) && HasAllowedWeaponConfig(unit);
     }
 
     const SubPlanSettings& m_settings;

@@ -1,6 +1,8 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
+#include <utility>
 
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
@@ -32,7 +34,7 @@ bool IsStrike(const UnitOrder& order) {
 }
 
 // Whom the player has sent elsewhere meanwhile obeys that.
-void Release(Unit& unit, int planType) {
+void StandDown(Unit& unit, int planType) {
     const AIHold thinkers(AIHold::ForReading);  // they read the list too
     OrderList own = GetLatestOrders(unit);
     const bool strikes = own.remove_if(IsStrike);
@@ -44,6 +46,27 @@ void Release(Unit& unit, int planType) {
     if (!(unit.PatrolEnabledBitscale & RoamingPatrolBit)) return;
     unit.RequestedPatrolBitscale &= ~RoamingPatrolBit;
     RequestPatrolEnabled(unit, unit.PatrolEnabledBitscale & ~RoamingPatrolBit);
+}
+
+// The aircraft that are out for it come home from the strikes that are over.
+template <class IsOver>
+void CallBackAircraft(const Unit& carrier, IsOver isOver) {
+    const AIHold thinkers(AIHold::ForReading);  // they read the lists too
+    for (const UnitRefNode& out : carrier.LaunchedHosted) {
+        if (!out.unit || !IsOwnAndOperational(*out.unit)) continue;
+        OrderList left = GetLatestOrders(*out.unit);
+        auto isStrikeOver = [&](const UnitOrder& order) {
+            return IsStrike(order) && order.target && isOver(*out.unit, order);
+        };
+        if (left.remove_if(isStrikeOver)) RequestUnitOrder(*out.unit, left, true);
+    }
+}
+
+void Release(Unit& unit, const PlayerAISubPlan& subPlan) {
+    StandDown(unit, subPlan.PlanType);
+    CallBackAircraft(unit, [&](const Unit&, const UnitOrder& strike) {
+        return std::ranges::count(subPlan.CurrentTarget, strike.target) > 0;
+    });
 }
 
 void Reload(Unit& unit) {
@@ -88,9 +111,9 @@ class Unwanted {
 };
 
 // Since the settings were changed the strike would go too far, or be made with weapons that are no longer allowed.
-bool IsRuledOut(const SubPlanSettings& before, const SubPlanSettings& now, const Unit& unit, const UnitOrder& strike) {
+bool IsRuledOut(const SubPlanSettings& before, const SubPlanSettings& now, const Unit& unit, const Unit& shooter,
+                const UnitOrder& strike) {
     auto isAllowed = [&](const SubPlanSettings& settings) {
-        const Unit& shooter = strike.subject ? *strike.subject : unit;
         const WeaponConfig* weapons =
             strike.ConfigID ? GetWeaponConfigByNumber(*shooter.Type, strike.ConfigID) : shooter.ConfigUsed;
         return (!weapons || settings.AllowsWeapons(*weapons)) &&
@@ -106,14 +129,16 @@ void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
     OrderList left = GetLatestOrders(unit);
     if (!left.remove_if(isUnwanted)) return;
     auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
-    if (std::ranges::none_of(left, leadsSomewhere)) return Release(unit, planType);
+    if (std::ranges::none_of(left, leadsSomewhere)) return StandDown(unit, planType);
     RequestUnitOrder(unit, left, false);
 }
 
-void EndWave(SubPlanWave& wave) {
-    wave.Started = false;
-    wave.StartTick = 0;
-    wave.Elapsed = 0;
+void EndWave(PlayerAISubPlan& subPlan) {
+    subPlan.Started = false;
+    subPlan.StartTick = 0;
+    subPlan.Elapsed = 0;
+    if (const auto chosen = std::exchange(subPlan.ChosenTiming, {}))
+        std::tie(subPlan.InternalSync, subPlan.SimultaneousDestruction) = *chosen;
 }
 
 }  // namespace
@@ -133,6 +158,11 @@ void PlayerAISubPlan::Command(Order command) {
         Prepare();
         PendingCommand = command == Restart || command == Continue ? Start : NoCommand;
     }
+}
+
+void PlayerAISubPlan::LeaveOutTiming() {
+    if (!ChosenTiming) ChosenTiming = {InternalSync, SimultaneousDestruction};
+    InternalSync = SimultaneousDestruction = false;
 }
 
 void PlayerAISubPlan::DispatchPlanning() {
@@ -165,7 +195,7 @@ void PlayerAISubPlan::Tick(float dt) {
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        InternalSync = SimultaneousDestruction = false;  // later waves have nobody to surprise
+        LeaveOutTiming();  // later waves have nobody to surprise
         Command(Continue);
     } else {
         EndWave(*this);
@@ -176,7 +206,7 @@ void PlayerAISubPlan::Tick(float dt) {
 void PlayerAISubPlan::Stop(bool replan) {
     if (Started)  // else their orders are the player's own
         for (Unit* unit : Attacker)
-            if (IsOwnAndOperational(*unit)) Release(*unit, PlanType);
+            if (IsOwnAndOperational(*unit)) Release(*unit, *this);
     EndWave(*this);
     PendingCommand = NoCommand;
     if (replan) Command(Replan);
@@ -186,7 +216,7 @@ void PlayerAISubPlan::ReleaseLeftOut(int slot) {
     if (!Started) return;
     std::erase_if(Attacker, [&](Unit* unit) {
         if (!(unit->ExcludedFromStrikePlan >> slot & 1)) return false;
-        if (IsOwnAndOperational(*unit)) Release(*unit, PlanType);
+        if (IsOwnAndOperational(*unit)) Release(*unit, *this);
         return true;
     });
 }
@@ -195,22 +225,26 @@ void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
     if (!Started) return;
     const Unwanted attackers(before.Attackers, Attackers, before.GatherAttackerPreview(), GatherAttackerPreview());
     const Unwanted targets(before.Targets, Targets, before.GatherTargetPreview(), GatherTargetPreview());
-    for (std::vector<Unit*>* units : {&Target, &CurrentTarget})
-        std::erase_if(*units, [&](const Unit* unit) { return targets(unit); });
+    auto isOver = [&](const Unit& unit, const Unit& shooter, const UnitOrder& strike) {
+        return targets(strike.target) || IsRuledOut(before, *this, unit, shooter, strike);
+    };
     std::erase_if(Attacker, [&](Unit* unit) {
         const bool goes = attackers(unit);
         if (!IsOwnAndOperational(*unit)) return goes;
         if (goes) {
-            Release(*unit, PlanType);
+            Release(*unit, *this);
             return true;
         }
         DropOrders(*unit, PlanType, [&](const UnitOrder& order) {
             if (order.kind == otGoto) return targets.HasWithin(unit->Type->OccupationRadius, order.point);
-            return IsStrike(order) && order.target &&
-                   (targets(order.target) || IsRuledOut(before, *this, *unit, order));
+            return IsStrike(order) && order.target && isOver(*unit, order.subject ? *order.subject : *unit, order);
         });
+        CallBackAircraft(
+            *unit, [&](const Unit& aircraft, const UnitOrder& strike) { return isOver(*unit, aircraft, strike); });
         return false;
     });
+    for (std::vector<Unit*>* units : {&Target, &CurrentTarget})
+        std::erase_if(*units, [&](const Unit* unit) { return targets(unit); });
     if (ComputeState != Idle) Command(Continue);  // what is being planned still counts with them
 }
 
@@ -224,4 +258,9 @@ void PlayerAISubPlan::ResetRun() {
     CurrentTarget.clear();
     Target.clear();
     Attacker.clear();
+}
+
+void PlayerAISubPlan::ForgetWave() {
+    EndWave(*this);
+    static_cast<SubPlanWave&>(*this) = {};
 }

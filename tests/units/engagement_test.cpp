@@ -64,6 +64,22 @@ TEST_F(Engagement, AShipFiresAtMissilesThatComeForIt) {
     EXPECT_EQ(threat->Owner, boat.Owner);
 }
 
+TEST_F(Engagement, ACruiseMissileComesRoundToWhateverSideItsTargetIsOn) {
+    constexpr float Near = 70;
+    for (const Vec2& side : {Vec2{Near, 0}, Vec2{-Near, 0}, Vec2{0, Near}, Vec2{0, -Near}}) {
+        Unit& cruiser = AddArmed("Cruiser", 0, 0.1f, 0.5f);
+        std::erase_if(cruiser.Missiles,
+                      [](const MissileLoadEntry& entry) { return entry.type->Name != "CruiseMissile"; });
+        Unit& target = Add("SupplyShip", 1, 0.1f + MapX(side.x), 0.5f + 2 * MapX(side.y));
+        const float unhurt = target.power;
+        GiveOrder(cruiser, InitUnitOrder(otAttack, target.Position, &target), false);
+        for (int i = 0; i < 1000 && target.power == unhurt; i++) Tick();
+        EXPECT_LT(target.power, unhurt) << side.x << " km east, " << side.y << " south";
+        cruiser.power = target.power = -1;
+        Tick(10);
+    }
+}
+
 TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
     struct Case {
         const char* name;

@@ -24,7 +24,12 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
 }
 
 UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
-    if (order.opt.queued) return &*orders.insert(orders.end(), InitOrderCopy(order));
+    if (order.opt.queued) {  // at home an aircraft's list ends
+        auto leadsHome = [&](const UnitOrder& other) {
+            return other.automatic && other.kind == otGoto && other.target && other.target == unit.Host;
+        };
+        return &*orders.insert(std::ranges::find_if(orders, leadsHome), InitOrderCopy(order));
+    }
     if (order.kind == otLaunchAircraft && !order.opt.leadsLanding && !MayLaunchAt(unit, order)) return nullptr;
     auto place = std::ranges::find_if(orders, [](const UnitOrder& other) {
         return other.kind != otLaunchAircraft && other.kind != otStateUp && other.kind != otStateDown &&

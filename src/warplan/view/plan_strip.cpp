@@ -113,10 +113,10 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
     return {};
 }
 
-// Nations at peace that it may strike, now or when their units come into sight.
+// Nations at peace that it may strike: now, when their units come into sight, or when a treaty has run out.
 std::string NamePeacefulTargets(const StrategicPlan& plan) {
     PlayerSet targets;
-    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetTargetPlayerMask();
+    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetPlayersAimedAt();
     std::string names;
     for (int player : targets)
         if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
@@ -168,7 +168,7 @@ void Edit(StrategicPlan& plan) {
 
 void Start(StrategicPlan& plan, bool atOnce) {
     if (atOnce)
-        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
+        for (const auto& subPlan : plan.SubPlans) subPlan->LeaveOutTiming();
     const int slot = GetPlanSlotIndex(plan);
     plan.CommandAll(PlayerAISubPlan::Continue);
     PlaySoundEffect(StartSound, true);

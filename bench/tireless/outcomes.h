@@ -184,10 +184,9 @@ class Outcomes {
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
         if (now - promise.lastMove < ForEver || promise.kind == otFollow || promise.kind == otPatrolPoint) return false;
-        // Of two who meet the one that is held up says why.
-        const bool isExplained =
-            !ExplainWait(unit).empty() || (target && IsOwn(*target) && !ExplainWait(*target).empty());
-        if (!isExplained)
+        // Of two who meet the one that is held up says why, and the next ones wait behind them.
+        auto explains = [](const Unit* one) { return one && IsOwn(*one) && !ExplainWait(*one).empty(); };
+        if (!explains(&unit) && !explains(target) && !explains(first.target))
             Complain(std::string("waits for ever: ") + OrderNames[promise.kind] + " of " + unit.Type->Name,
                      Describe(unit) + " with" + DescribeArms(unit) + (target ? ", and " + Describe(*target) : "") +
                          " after " + promise.how);

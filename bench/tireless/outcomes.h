@@ -110,7 +110,7 @@ class Outcomes {
         }
     }
     void NoteLoading(const Unit& unit) {
-        m_loading[unit.UID] = {FreeMatch::Tick() + ForEver / 2, "click " + std::to_string(TheComplaints.click)};
+        m_loading[unit.UID] = {FreeMatch::Tick() + TimeToLoad, "click " + std::to_string(TheComplaints.click)};
     }
     void NoteMood() {
         m_moodTick = FreeMatch::Tick();
@@ -133,7 +133,7 @@ class Outcomes {
     }
 
   private:
-    static constexpr int64_t Minute = 3600, ForEver = 10 * Minute;
+    static constexpr int64_t Minute = 3600, ForEver = 10 * Minute, TimeToLoad = 5 * Minute;
     static constexpr int64_t AfterTheEnd = 60,
                              AfterAnAttack = 900;  // ticks until the journal has told of it, and the missile flies
     static constexpr float ArrivedKm = 30;         // in a group not everybody has the very point
@@ -303,7 +303,8 @@ class Outcomes {
             const bool isIdle = GetLatestOrders(*unit).empty();
             if (const auto loading = m_loading.find(unit->UID);
                 loading != m_loading.end() && FreeMatch::Tick() > loading->second.first) {
-                if (CountRounds(*unit) == 0 && !unit->Missiles.empty() && isSupplied && isIdle)
+                const bool hasFired = HasFiredSince(*unit, loading->second.first - TimeToLoad);
+                if (CountRounds(*unit) == 0 && !unit->Missiles.empty() && isSupplied && isIdle && !hasFired)
                     Complain("\"Load missiles\" leaves it empty", Describe(*unit) + " at " + loading->second.second);
                 m_loading.erase(loading);
             }

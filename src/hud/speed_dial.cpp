@@ -158,15 +158,17 @@ void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     Write(x, y, FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2, PaletteSand, Right);
 }
 
-// From the clock, with the countdowns beside it, to the dial.
+// In a line from the clock, with the countdowns beside it, to the dial. Without room for its place it goes without.
 void TellOfSlowingMissile(float left) {
     const Unit* missile = FindSlowingMissile();
     if (!missile || !missile->MissileType || missile->Owner < 0) return;
-    const float right = GetGaugeBox().Right(), width = right - left;
-    const std::string text = AddPlace(
-        FormatText(GetUIString(SlowedText), NameOf(*missile->MissileType), NameOf(PlayerTable[missile->Owner])),
-        missile->Position);
-    WriteWrapped(left, ScreenHeight() - Sy(8) - WrappedHeight(width, text, 2), width, text, 2, PaletteSand, Right);
+    const float right = GetGaugeBox().Right(), room = right - left;
+    const std::string name =
+        FormatText(GetUIString(SlowedText), NameOf(*missile->MissileType), NameOf(PlayerTable[missile->Owner]));
+    std::string text = AddPlace(name, missile->Position);
+    if (TextWidth(text, 1) > room) text = name;
+    Write(right, ScreenHeight() - Sy(8) - LineHeight(2), text, FindFontSizeForWidth(text, room, 2, 1), PaletteSand,
+          Right);
 }
 
 // ---- The clock ----

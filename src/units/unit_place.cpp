@@ -145,6 +145,7 @@ static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const 
 }
 
 bool MayBeStopped(const Unit& unit) {
+    if (unit.Type->CanCrossBorderDuringPeaceTime || IsFlyingClass(unit.Type->UnitClass)) return false;
     return !unit.Type->CanCrossBorder || IsPeaceTimerActive() || IsHuman(unit.Owner) ||
            (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }

@@ -21,9 +21,9 @@ bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);
 // Whether the unit is on land that the first peace closes to it, where its way only touches the border.
 bool TouchesClosedBorder(const Unit& unit);
-// Borders, cease-fires and hostile occupiers stop a move.
+// Borders, cease-fires and hostile occupiers stop a move, but only of units that may be stopped.
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
-bool MayBeStopped(const Unit& unit);  // false where no move can be blocked
+bool MayBeStopped(const Unit& unit);
 
 int GetHangarSlotOfType(const Unit& unit, UnitType& type);
 float GetAltitudeFraction(const Unit& unit);  // 0 up to half the usual height, 1 at it

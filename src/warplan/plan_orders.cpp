@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include "ai/missions/distribution.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
+#include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -137,12 +139,18 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
     return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;
 }
 
-// An invasion takes what lies in its regions and areas.
+// An invasion takes what lies in its regions and areas, as far as troops can drive there.
 StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
     const PlayerAIGroupCollection& targets = invasion.Targets;
     if (invasion.PlanType == OccupationPlan && targets.Areas.empty() && targets.Units.empty())
         return StrikeObstacle::NoRegion;
-    return invasion.Attacker.empty() ? ExplainNoAttackers(invasion) : StrikeObstacle::None;
+    if (invasion.Attacker.empty()) return ExplainNoAttackers(invasion);
+    if (invasion.Target.empty()) return StrikeObstacle::NoTargets;
+    std::set<int> lands;
+    for (const Unit* unit : invasion.Attacker) lands.insert(GetConnectionAreaId(*unit));
+    const bool inReach = std::ranges::any_of(
+        invasion.Target, [&](const Unit* target) { return lands.contains(GetConnectionAreaId(*target)); });
+    return inReach ? StrikeObstacle::None : StrikeObstacle::OutOfReach;
 }
 
 bool IsRedeployingOnPatrol(const Unit& unit) {
@@ -175,7 +183,7 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
                            ? SyncSimultaneousStrike(attackers)
                            : SyncPlannedOrders(attackers, subPlan.InternalSync);
     for (Unit* unit : attackers) {
-        InsertAttackWaits(*unit);
+        InsertWaits(*unit);
         AddWarStateOrder(*unit, strikes ? otAttack : otGoto);
     }
 }

@@ -1,6 +1,7 @@
 #include "warplan/plan_timing.h"
 
 #include <algorithm>
+#include <map>
 
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
@@ -9,12 +10,18 @@
 #include "state/units/unit.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/supply.h"
+#include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
 #include "warplan/plan_weapons.h"
 
 namespace {
+
+// Aircraft may leave so much too early. They circle until it is time.
+constexpr float TimeToSpare = 0.5f;
 
 float TimeOfWay(float km, float speed) { return speed > 0 ? km / speed : 0; }
 
@@ -41,11 +48,12 @@ float GetFlightTime(const Unit& unit, const Unit* target, const WeaponInReach& w
     return TimeOfWay(km, GetValueAgainstTarget(*weapon.Missile(), SpeedProperty, unit, target, false));
 }
 
-// Getting ready to fire is part of the order's delay.
+// Getting ready to fire is part of the order's delay, and so is the form in which alone the unit can.
 float EstimateOwnAttackTime(const Unit& unit, const UnitOrder& order) {
     const WeaponInReach weapon = ChooseLongestRangeWeapon(unit, GetWeaponsFor(unit, order), order.target);
     if (!weapon.entry) return 0;
-    return GetFormChangeTime(unit) + GetFlightTime(unit, order.target, weapon, DistanceKmToTarget(unit, order));
+    const float change = GetTimeToAttackForm(unit, order.target) > 0 ? 0 : GetFormChangeTime(unit);
+    return change + GetFlightTime(unit, order.target, weapon, DistanceKmToTarget(unit, order));
 }
 
 // From its launch: it comes into range, fires, and the missile flies.
@@ -87,10 +95,80 @@ void SyncOrders(Unit& unit, bool synchronise) {
     }
 }
 
+// Who is in the air needs fuel for it, and for the way home. Without, it strikes at once.
+bool CanWait(const Unit& unit, float time) {
+    return !IsInFlight(unit) || CanReachAndReturnWithExtra(unit, time * GetSpeed(unit) / 2);
+}
+
 UnitOrder MakeWait(const Unit& unit, float time) {
     UnitOrder wait = InitUnitOrder(otWait, unit.Position);
     wait.compl_ = time;
     return wait;
+}
+
+// ---- When orders begin. Times from now on ----
+
+struct TimedOrder {
+    UnitOrder order;
+    float start;
+};
+
+bool IsTimed(const UnitOrder& order) {
+    return order.compl_ > 0 && (order.kind == otAttack || (order.kind == otLaunchAircraft && order.subject));
+}
+
+// One of the launch slots through which a host's guests leave it.
+class Airway {
+  public:
+    Airway(const Unit& host, int slot)
+        : m_interval(GlobalAircraftLaunchDelayModifier * host.Type->SlotTime[slot]),
+          m_free(size_t(std::max(host.Type->SlotLaunch[slot], 1))) {
+        for (const WeaponDelay& delay : host.Delays) {
+            if (delay.key != WeaponDelay::HostingKey(slot)) continue;
+            if (delay.O == WeaponDelay::Activation)
+                for (float& free : m_free) free = std::max(free, delay.time);
+            else
+                *std::ranges::min_element(m_free) = delay.time;
+        }
+    }
+    // Gives when the next guest leaves: not before that time.
+    float Launch(float earliest) {
+        float& free = *std::ranges::min_element(m_free);
+        const float start = std::max(earliest, free);
+        free = start + m_interval;
+        return start;
+    }
+    float TimeBetweenLaunches() const { return m_interval / float(m_free.size()); }
+
+  private:
+    float m_interval;
+    std::vector<float> m_free;  // from when on each of its launches can be made again
+};
+
+class Airways {
+  public:
+    explicit Airways(const Unit& host) : m_host(host) {}
+    Airway& Of(const UnitOrder& launch) {
+        const int slot = GetHangarSlotOfType(m_host, *launch.subject->Type);
+        return m_airways.try_emplace(slot, m_host, slot).first->second;
+    }
+
+  private:
+    const Unit& m_host;
+    std::map<int, Airway> m_airways;
+};
+
+// Who shares an airway with others leaves before them.
+void SpreadLaunches(Airways& airways, std::vector<TimedOrder>& launches) {
+    std::ranges::stable_sort(launches, {}, &TimedOrder::start);
+    std::map<const Airway*, float> next;
+    for (auto launch = launches.rbegin(); launch != launches.rend(); ++launch) {
+        const Airway& airway = airways.Of(launch->order);
+        const auto later = next.try_emplace(&airway, NoWeaponWait).first;
+        launch->start = std::min(launch->start, later->second - airway.TimeBetweenLaunches());
+        later->second = launch->start;
+    }
+    std::ranges::stable_sort(launches, {}, &TimedOrder::start);
 }
 
 }  // namespace
@@ -119,23 +197,41 @@ float SyncSimultaneousStrike(const std::vector<Unit*>& units) {
     }
     for (Unit* unit : units) {
         UnitWarPlanState& state = *unit->WarPlanState;
-        if (duration > state.PlannedTime && !state.PlannedOrders.empty())
-            state.PlannedOrders.push_front(MakeWait(*unit, duration - state.PlannedTime));
+        const float wait = duration - state.PlannedTime;
+        if (wait > 0 && !state.PlannedOrders.empty() && CanWait(*unit, wait))
+            state.PlannedOrders.push_front(MakeWait(*unit, wait));
     }
     return duration;
 }
 
-void InsertAttackWaits(Unit& unit) {
+void InsertWaits(Unit& unit) {
     OrderList& orders = unit.WarPlanState->PlannedOrders;
-    float waited = 0;  // a wait holds back all orders behind it, later waits too
-    for (auto order = orders.begin(); order != orders.end(); ++order) {
-        if (order->kind != otAttack) continue;
-        const float wait = std::exchange(order->compl_, 0) - waited;
-        if (wait <= 0) continue;
-        waited += wait;
-        if (order != orders.begin() && std::prev(order)->kind == otWait)
-            std::prev(order)->compl_ += wait;
-        else
-            orders.insert(order, MakeWait(unit, wait));
+    if (std::ranges::none_of(orders, IsTimed)) return;
+    const bool waits = orders.front().kind == otWait;
+    float waited = waits ? orders.front().compl_ : 0;
+    const float end = waited + unit.WarPlanState->PlannedTime;
+
+    std::vector<TimedOrder> attacks, launches, timed;
+    for (const UnitOrder& order : orders)
+        if (order.kind == otAttack)  // a wait holds back all orders behind it, later waits too
+            attacks.push_back({order, std::max(waited + order.compl_, attacks.empty() ? 0 : attacks.back().start)});
+        else if (IsTimed(order))
+            launches.push_back({order, end - EstimateGuestAttackTime(*order.subject, order)});
+    Airways airways(unit);
+    SpreadLaunches(airways, launches);
+    std::ranges::merge(launches, attacks, std::back_inserter(timed), {}, &TimedOrder::start, &TimedOrder::start);
+
+    OrderList held;
+    for (auto& [order, start] : timed) {
+        if (start > waited + (order.kind == otAttack ? 0 : TimeToSpare))
+            held.push_back(MakeWait(unit, start - std::exchange(waited, start)));
+        order.compl_ = order.kind == otAttack ? 0 : std::max(end - airways.Of(order).Launch(waited), 0.f);
+        held.push_back(order);
     }
+    if (waits && held.front().kind == otWait) {
+        orders.front().compl_ += held.front().compl_;
+        held.pop_front();
+    }
+    orders.remove_if([](const UnitOrder& order) { return order.kind == otAttack || IsTimed(order); });
+    orders.splice(waits ? std::next(orders.begin()) : orders.begin(), held);
 }

@@ -11,5 +11,6 @@ struct Unit;
 float SyncPlannedOrders(const std::vector<Unit*>& units, bool synchronise);
 // The same, and every unit waits for the slowest.
 float SyncSimultaneousStrike(const std::vector<Unit*>& units);
-// An attack doesn't wait by itself: its wait becomes an order in front of it.
-void InsertAttackWaits(Unit& unit);
+// An attack doesn't wait by itself, and aircraft that circled until it is time would lack the fuel: the unit gets
+// orders to wait in front of those that have time.
+void InsertWaits(Unit& unit);

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "warplan/gathering.h"
@@ -75,6 +77,8 @@ struct SubPlanWave {
     float Elapsed = 0;
     bool Started = false;
     int64_t StartTick = 0;
+    // InternalSync and SimultaneousDestruction as the player has set them, while it goes on without.
+    std::optional<std::pair<bool, bool>> ChosenTiming;
 };
 
 // One step of a strategic plan. It is carried out in waves: each is prepared, computed, turned into planned orders, and
@@ -118,6 +122,7 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
         return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
     }
     void Command(Order command);
+    void LeaveOutTiming();  // until it ends
     void Prepare();
     void DispatchPlanning();
     bool Poll();  // applies a finished computation; true when it is idle
@@ -127,5 +132,5 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     void ReleaseLeftOut(int slot);
     void ReleaseUnwanted(const SubPlanSettings& before);
     void ResetRun();  // gives up the computation and forgets all units
-    void ForgetWave() { static_cast<SubPlanWave&>(*this) = {}; }
+    void ForgetWave();
 };

@@ -1,6 +1,8 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
+#include <utility>
 
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
@@ -131,10 +133,12 @@ void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
     RequestUnitOrder(unit, left, false);
 }
 
-void EndWave(SubPlanWave& wave) {
-    wave.Started = false;
-    wave.StartTick = 0;
-    wave.Elapsed = 0;
+void EndWave(PlayerAISubPlan& subPlan) {
+    subPlan.Started = false;
+    subPlan.StartTick = 0;
+    subPlan.Elapsed = 0;
+    if (const auto chosen = std::exchange(subPlan.ChosenTiming, {}))
+        std::tie(subPlan.InternalSync, subPlan.SimultaneousDestruction) = *chosen;
 }
 
 }  // namespace
@@ -154,6 +158,11 @@ void PlayerAISubPlan::Command(Order command) {
         Prepare();
         PendingCommand = command == Restart || command == Continue ? Start : NoCommand;
     }
+}
+
+void PlayerAISubPlan::LeaveOutTiming() {
+    if (!ChosenTiming) ChosenTiming = {InternalSync, SimultaneousDestruction};
+    InternalSync = SimultaneousDestruction = false;
 }
 
 void PlayerAISubPlan::DispatchPlanning() {
@@ -186,7 +195,7 @@ void PlayerAISubPlan::Tick(float dt) {
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        InternalSync = SimultaneousDestruction = false;  // later waves have nobody to surprise
+        LeaveOutTiming();  // later waves have nobody to surprise
         Command(Continue);
     } else {
         EndWave(*this);
@@ -249,4 +258,9 @@ void PlayerAISubPlan::ResetRun() {
     CurrentTarget.clear();
     Target.clear();
     Attacker.clear();
+}
+
+void PlayerAISubPlan::ForgetWave() {
+    EndWave(*this);
+    static_cast<SubPlanWave&>(*this) = {};
 }

@@ -343,6 +343,7 @@ TEST(MissileFile, AnglesTurnsAndTemplatesAreWorkedOut) {
           AIHint CounterValue 3
         [MISSILE] "A" MODIFY Sound 9
         [MISSILE] "Unknown" MODIFY Range 5
+        [MISSILE] "CruiseMissile" MODIFY TurnSpeed 50
         GlobalSpeedModifier 1  MinMissilesPerTarget -3  MaxMissilesPerTarget 0
     )");
     ASSERT_EQ(data.Load(), "");

@@ -6,8 +6,10 @@
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/units/availability.h"
 #include "session/event_monitor.h"
 #include "session/view/order_input.h"
+#include "session/view/refusals.h"
 #include "state/units/route.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
@@ -16,6 +18,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/sieges/siege.h"
+#include "units/tick/step_tools.h"
 #include "units/watched_war.h"
 
 namespace {
@@ -48,6 +51,24 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
     EXPECT_FALSE(city.Taken.reference || city.Taken.head);
+}
+
+TEST_F(Duties, WhoMayCrossBordersInPeaceIsNotSaidToWaitForItsEnd) {
+    Unit& commandos = Add("Commandos", LocalPlayer, Near("Moscow", 100, 100));
+    for (WorldState* world : {referenceWorld, headWorld}) world->peaceTimer = 100000;
+    ASSERT_TRUE(Click(commandos, CursorMove, Near("Moscow", 300, 100)));
+    ASSERT_TRUE(Play([&] { return IsUnderway(commandos); }, 100));
+    EXPECT_EQ(ExplainWait(commandos), "");
+}
+
+TEST_F(Duties, TroopsAboardAPlaneInItsAirfieldCountForTheirLimit) {
+    Unit& airfield = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& commandos = Add("Commandos", LocalPlayer, Near("Madrid", -30, 60));
+    const int left = GetRemainingBuildCount(*commandos.Type, LocalPlayer);
+    EXPECT_EQ(left, commandos.Type->MaxNumberOnMap - 1);
+    ASSERT_TRUE(Click(commandos, CursorMove, airfield.Position, &airfield));
+    ASSERT_TRUE(Play([&] { return commandos.Host && commandos.Host->Host == &airfield; }, 3000));
+    EXPECT_EQ(GetRemainingBuildCount(*commandos.Type, LocalPlayer), left);
 }
 
 TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {

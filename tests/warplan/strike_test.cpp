@@ -19,7 +19,21 @@
 
 namespace {
 
-using Strikes = PlanningGame;
+class Strikes : public PlanningGame {
+  protected:
+    // With cruise missiles.
+    static Unit& LaunchBomber(const GlobePoint& home, const GlobePoint& goal) {
+        Unit& base = Add("AirBase", LocalPlayer, home);
+        Stock(LocalPlayer, "CruiseMissile", 100);
+        UnitType& type = *Type("Bomber");
+        RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Cruise missiles"));
+        Frames(5);
+        Unit& bomber = *FindHostedUnitOfType(base, type, true);
+        GiveOrder(base, InitTargetOrder(goal, &bomber, nullptr), true);
+        EXPECT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
+        return bomber;
+    }
+};
 using enum PlayerAISubPlan::Order;
 
 std::vector<Unit*> PlannedTargets(const Unit& unit) {
@@ -57,10 +71,12 @@ void LoseGuest(const Unit& host) {
 }  // namespace
 
 TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
     const std::vector<Unit*> attackers{&Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
                                        &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0)),
-                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0))};
-    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+                                       &Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0)),
+                                       &Add("MissileTruck", LocalPlayer, Near("Warsaw", -300, 0))};
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine", "MissileTruck"}, {"VirtualCity"});
     plan.AutoContinue = false;
     Frames(2000);
     for (const Unit* unit : attackers) {
@@ -96,10 +112,12 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     ASSERT_EQ(stock.front().type, silo.Missiles.front().type);
     const int before = countMissiles();
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    plan.AutoContinue = plan.InternalSync = plan.SimultaneousDestruction = false;
+    plan.AutoContinue = false;
+    plan.LeaveOutTiming();
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
     EXPECT_EQ(countMissiles(), before - 1);
+    EXPECT_TRUE(plan.InternalSync) << "the next time it is timed again";
 }
 
 TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
@@ -306,15 +324,44 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
     EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
 }
 
+// Those of short range too, while others fly for long.
+TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 30);
+    Unit& base = Add("AirBase", LocalPlayer, Near("Berlin", 0, 50));
+    const size_t guests = base.Hosted.size();
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    plan.AutoContinue = false;
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(base, otLaunchAircraft); }));
+    const auto launches = std::ranges::count(base.CurrentOrder, otLaunchAircraft, &UnitOrder::kind);
+    std::set<uint32_t> shooters;
+    auto allHaveFired = [&] {
+        for (const UnitNode& node : referenceWorld->missiles)
+            if (node.unit->Owner == LocalPlayer) shooters.insert(FindLauncher(*node.unit).UID);
+        return shooters.size() == size_t(launches);
+    };
+    EXPECT_TRUE(RunUntil([&] { return allHaveFired() || !plan.Started; }, 40000) && RunUntil(allHaveFired, 200))
+        << shooters.size() << " of " << launches;
+    EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
+}
+
+TEST_F(Strikes, WhoIsInFlightAndShortOfFuelStrikesAtOnce) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 30);
+    const Unit& bomber = LaunchBomber(Near("Berlin", -60, 0), Near("Warsaw", 0, 0));
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        FindUnitByUID(bomber.UID)->RangeLeft = 600;
+    }
+    PlayerAISubPlan& plan = MakePlan({"Bomber", "AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;  // others fly far
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(bomber, otAttack); }));
+    EXPECT_FALSE(HasOrderOfKind(bomber, otWait));
+}
+
 TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
-    Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0));
-    Stock(LocalPlayer, "CruiseMissile", 100);
-    UnitType& type = *Type("Bomber");
-    RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Cruise missiles"));
-    Frames(5);
-    Unit& bomber = *FindHostedUnitOfType(base, type, true);
-    GiveOrder(base, InitTargetOrder(Near("Moscow", -1500, 0), &bomber, nullptr), true);
-    ASSERT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
+    Unit& bomber = LaunchBomber(Near("Madrid", -60, 0), Near("Moscow", -1500, 0));
     for (WorldState* world : {referenceWorld, headWorld}) {
         WorldScope scope(world);
         FindUnitByUID(bomber.UID)->Missiles.front().Count = 4;  // a salvo

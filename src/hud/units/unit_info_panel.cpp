@@ -247,10 +247,13 @@ std::vector<std::string> DescribeOrders(const Unit& unit) {
     const OrderList& orders = unit.CurrentOrder;
     const std::vector<int64_t> times = EstimateOrderTimes(unit, orders);
     auto ticks = times.begin();
+    int64_t waited = 0;  // a wait holds back what stands behind it
     UnitType* typeByThen = unit.Type;
     for (const UnitOrder& order : orders) {
         Color color;
-        std::string text = DescribeOrder(order, color, typeByThen, unit, *ticks++);
+        const int64_t done = std::max(*ticks++, waited);
+        if (order.kind == otWait) waited = done;
+        std::string text = DescribeOrder(order, color, typeByThen, unit, done);
         if (text.empty()) continue;
         if (lines.size() == MaxOrderLines) {
             lines.push_back("...");

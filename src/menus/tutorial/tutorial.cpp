@@ -51,6 +51,7 @@ void ShowNotice(int text) {
     constexpr int NoticeSize = 4, LineSize = 6;
     TimedMessage* notice = ShowTimedMessage(GetUIString(text), NoticeSize);
     notice->color = PaletteText;
+    notice->background = true;  // buttons lie under it
     PositionTimedMessage(*notice, 0, -float(GetFontLineHeight(LineSize)));
 }
 

@@ -80,16 +80,19 @@ class CountsOfTypes {
         if (key == m_key && int(m_counts.size()) == GetUnitTypeCount()) return m_counts;
         m_key = key;
         m_counts.assign(GetUnitTypeCount(), 0);
-        for (const UnitNode& node : world.units) {
-            if (node.unit->Owner != player) continue;
-            m_counts[node.unit->Type->PoolIndex]++;
-            for (const HostedEntry& hosted : node.unit->Hosted)
-                if (hosted.unit) m_counts[hosted.unit->Type->PoolIndex]++;
-        }
+        for (const UnitNode& node : world.units)
+            if (node.unit->Owner == player) Add(*node.unit);
         return m_counts;
     }
 
   private:
+    // With its guests, and those aboard them: a plane in its airfield may carry troops.
+    void Add(const Unit& unit) {
+        m_counts[unit.Type->PoolIndex]++;
+        for (const HostedEntry& hosted : unit.Hosted)
+            if (hosted.unit) Add(*hosted.unit);
+    }
+
     struct Key {
         int game = 0;
         const WorldState* world = nullptr;

@@ -272,7 +272,7 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
 std::optional<GlobePoint> QueueMove(const Unit& unit, UnitOrder& order) {
     const bool moves = order.kind == otGoto || order.kind == otDisassemble;
     if (!IsShiftDown() || !(moves || order.kind == otLaunchAircraft)) return std::nullopt;
-    if (order.target || order.opt.wayBlocked || order.opt.leadsLanding || order.opt.nested) return std::nullopt;
+    if (order.target || order.opt.leadsLanding || order.opt.nested) return std::nullopt;
     order.opt.queued = true;
     const UnitOrder* waypoint = moves && HasPendingMove(unit) ? FindNearbyWaypoint(unit, order.point) : nullptr;
     return waypoint ? std::optional(waypoint->point) : std::nullopt;

@@ -114,8 +114,7 @@ std::string DescribePeaceAt(int player, const GlobePoint& point) {
 
 // Its next step would lead over a closed border or past an enemy.
 bool IsHeldBack(const Unit& unit) {
-    if (IsFlyingClass(unit.Type->UnitClass) || unit.Type->CanCrossBorderDuringPeaceTime || !MayBeStopped(unit))
-        return false;
+    if (!MayBeStopped(unit)) return false;
     Vec3 next;
     unit.Route->PointAtLength(GetDistancePerTime(unit, TickTime), next);
     return IsMoveBlocked(unit, unit.Position, GlobePoint(next));

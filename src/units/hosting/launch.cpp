@@ -20,7 +20,8 @@
 #include "units/unit_removal.h"
 
 static bool GetsAway(const Unit& target) {
-    return target.Route && !target.Route->steps.empty() && !IsMoveBlocked(target, target.Position, target.Route->end);
+    if (!target.Route || target.Route->steps.empty()) return false;
+    return !MayBeStopped(target) || !IsMoveBlocked(target, target.Position, target.Route->end);
 }
 
 // Where a ballistic missile meets a target that moves: the last place on its way that is in range.

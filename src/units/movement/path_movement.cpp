@@ -221,9 +221,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
         return GetRoutePlace(*unit.Route);
     };
     GlobePoint next;
-    if (unit.Type->CanCrossBorderDuringPeaceTime || IsFlyingClass(unitClass)) {
-        next = advance();
-    } else if (!MayBeStopped(unit)) {
+    if (!MayBeStopped(unit)) {
         next = advance();
         NoteBlockedWay(unit, false);
     } else {

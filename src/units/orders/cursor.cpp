@@ -196,6 +196,7 @@ struct Command {
     }
 
     bool IsFirstStepBlocked(const GlobePoint& destination) const {
+        if (!MayBeStopped(unit)) return false;
         Route straight;
         straight.SetStraight(unit.Position, destination);
         Vec3 reached;

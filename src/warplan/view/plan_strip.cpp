@@ -168,7 +168,7 @@ void Edit(StrategicPlan& plan) {
 
 void Start(StrategicPlan& plan, bool atOnce) {
     if (atOnce)
-        for (const auto& subPlan : plan.SubPlans) subPlan->InternalSync = subPlan->SimultaneousDestruction = false;
+        for (const auto& subPlan : plan.SubPlans) subPlan->LeaveOutTiming();
     const int slot = GetPlanSlotIndex(plan);
     plan.CommandAll(PlayerAISubPlan::Continue);
     PlaySoundEffect(StartSound, true);

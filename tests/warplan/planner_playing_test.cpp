@@ -92,10 +92,15 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     const PlayerAISubPlan& strike = *plan.SubPlans.front();
     ClickType(470, "MissileSilo", PlanSide::Attackers);
     ClickType(1010, "VirtualCity", PlanSide::Targets);
+    const int ally = CityNamed("Cairo").Owner;
+    auto isEnemy = [](const PlanPanelHover& hover) { return hover.player == CityNamed("Moscow").Owner; };
+    SetRelationInBothWorlds(ally, RelationPartnership);
+    ClickAlong({2100, 400}, {2100, 600}, isEnemy);
+    SetRelationInBothWorlds(ally, RelationPeace);
+    EXPECT_FALSE(strike.GetTargetPlayerMask().Has(ally)) << "he wasn't listed";
     ClickAlong({2300, 900}, {2300, 1100},
                [](const PlanPanelHover& hover) { return hover.player == PlayerChooser::None; });
-    ClickAlong({2100, 400}, {2100, 600},
-               [](const PlanPanelHover& hover) { return hover.player == CityNamed("Moscow").Owner; });
+    ClickAlong({2100, 400}, {2100, 600}, isEnemy);
     game.Drag(OnScreen({2400, 1135}), OnScreen({2150, 1135}));
     EXPECT_LT(strike.MaxPlanRange, 12000);
     game.Click(OnScreen({800, 270}));

@@ -32,7 +32,9 @@ enum {
     ToFrontHintText = 2418,
     SeveralHintText = 2795,
     OrderedAnewText = 3935,
-    EmptyQueueText = 4650
+    EmptyQueueText = 4650,
+    NoScienceText = 4960,
+    NoProductionText = 4961,
 };
 
 // ---- The slider ----
@@ -47,6 +49,13 @@ float GetStoredValue() {
     const std::array<float, 3>& shares = GetLocalPlayerState().APValue;
     const float both = shares[ProductionPoints] + shares[SciencePoints];
     return both > 0 ? (shares[ProductionPoints] - shares[SciencePoints]) / both : 0;
+}
+
+// An empty queue's share goes to the other one only if that has some itself.
+int ChooseHint() {
+    const std::array<float, 3>& shares = GetLocalPlayerState().APValue;
+    if (shares[SciencePoints] <= 0) return NoScienceText;
+    return shares[ProductionPoints] <= 0 ? NoProductionText : EmptyQueueText;
 }
 
 // The larger share stands out.
@@ -240,7 +249,7 @@ void DrawBudgetSlider(GameHud& hud) {
 
     const float top = track.Bottom() + 2 * LineHeight(7);
     if (Box{hud.strip.position.x, 0, Sx(SliderStripWidth), top}.HasMouse())
-        WriteHint(track.CentreX(), top, EmptyQueueText);
+        WriteHint(track.CentreX(), top, ChooseHint());
     BatchGradientRectVertical(track.CentreX() - Sx(1.5f), top, track.CentreX() + Sx(1.5f), 0.9f * ScreenHeight(),
                               ScaledColor(PaletteCold, 0.42f), PaletteClear);
     DrawQueues(hud, track, top);

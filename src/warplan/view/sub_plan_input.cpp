@@ -98,7 +98,7 @@ bool ClickEditor(SubPlanPanelState& state) {
     return true;
 }
 
-// What the player sees ticked is what is struck.
+// What the player sees ticked is what is struck, also when an ally that isn't listed leaves him.
 void ChoosePlayers(SubPlanSettings& subPlan, int hovered) {
     const bool ticksEnemies = std::exchange(subPlan.IncludeEnemies, false);
     if (hovered == PlayerChooser::Enemies) {
@@ -107,6 +107,7 @@ void ChoosePlayers(SubPlanSettings& subPlan, int hovered) {
         return;
     }
     if (ticksEnemies) subPlan.EnemyBitscale |= GetEnemyMask(LocalPlayer);
+    if (subPlan.ExcludeAllies) subPlan.EnemyBitscale -= GetAllyMask(LocalPlayer);
     MakeTargetPlayerChooser(subPlan).Apply(hovered, subPlan.EnemyBitscale);
 }
 

@@ -12,15 +12,15 @@ enum {
     CannotSaveText = 2898,
     SaveText = 3083,
     LoadText = 3084,
-    StandardText = 3085,
-    BadFileText = 3360
+    BadFileText = 3360,
+    PlanAnewText = 4900
 };
 
 void ShowPlanFileDialog(bool save) {
     const std::optional<PresetChoice> choice =
         ChoosePresetFile({.title = GetUIString(save ? SaveText : LoadText),
                           .asksForName = save,
-                          .firstEntry = GetUIString(save ? NewFileText : StandardText),
+                          .firstEntry = GetUIString(save ? NewFileText : PlanAnewText),
                           .drawBehind = DrawOpenPlan},
                          "WarPlanner/save", ".wp", true);
     StrategicPlan* plan = ThePlans.OpenPlan;

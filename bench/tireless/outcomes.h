@@ -110,7 +110,7 @@ class Outcomes {
         }
     }
     void NoteLoading(const Unit& unit) {
-        m_loading[unit.UID] = {FreeMatch::Tick() + ForEver / 2, "click " + std::to_string(TheComplaints.click)};
+        m_loading[unit.UID] = {FreeMatch::Tick() + TimeToLoad, "click " + std::to_string(TheComplaints.click)};
     }
     void NoteMood() {
         m_moodTick = FreeMatch::Tick();
@@ -133,7 +133,7 @@ class Outcomes {
     }
 
   private:
-    static constexpr int64_t Minute = 3600, ForEver = 10 * Minute;
+    static constexpr int64_t Minute = 3600, ForEver = 10 * Minute, TimeToLoad = 5 * Minute;
     static constexpr int64_t AfterTheEnd = 60,
                              AfterAnAttack = 900;  // ticks until the journal has told of it, and the missile flies
     static constexpr float ArrivedKm = 30;         // in a group not everybody has the very point
@@ -184,10 +184,9 @@ class Outcomes {
         promise.lastPlace = unit.Position;
         promise.lastPlaceOfTarget = other;
         if (now - promise.lastMove < ForEver || promise.kind == otFollow || promise.kind == otPatrolPoint) return false;
-        // Of two who meet the one that is held up says why.
-        const bool isExplained =
-            !ExplainWait(unit).empty() || (target && IsOwn(*target) && !ExplainWait(*target).empty());
-        if (!isExplained)
+        // Of two who meet the one that is held up says why, and the next ones wait behind them.
+        auto explains = [](const Unit* one) { return one && IsOwn(*one) && !ExplainWait(*one).empty(); };
+        if (!explains(&unit) && !explains(target) && !explains(first.target))
             Complain(std::string("waits for ever: ") + OrderNames[promise.kind] + " of " + unit.Type->Name,
                      Describe(unit) + " with" + DescribeArms(unit) + (target ? ", and " + Describe(*target) : "") +
                          " after " + promise.how);
@@ -304,7 +303,8 @@ class Outcomes {
             const bool isIdle = GetLatestOrders(*unit).empty();
             if (const auto loading = m_loading.find(unit->UID);
                 loading != m_loading.end() && FreeMatch::Tick() > loading->second.first) {
-                if (CountRounds(*unit) == 0 && !unit->Missiles.empty() && isSupplied && isIdle)
+                const bool hasFired = HasFiredSince(*unit, loading->second.first - TimeToLoad);
+                if (CountRounds(*unit) == 0 && !unit->Missiles.empty() && isSupplied && isIdle && !hasFired)
                     Complain("\"Load missiles\" leaves it empty", Describe(*unit) + " at " + loading->second.second);
                 m_loading.erase(loading);
             }

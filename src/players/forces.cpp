@@ -39,6 +39,13 @@ void CallOffAttacks(int player, int other) {
     if (!InHeadWorld()) ForgetPlayer(player, other);
 }
 
+void PardonEarlierShots(int player, int other) {
+    for (const UnitNode& node : GetCurrentWorld()->missiles)
+        for (UnitOrder& flight : node.unit->CurrentOrder)
+            if (node.unit->Owner == player && flight.kind == otAttack && GetStruckPlayer(flight) == other)
+                flight.opt.isNoTreason = true;
+}
+
 bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {
     if (CanBuildOnTerritoryOf(player, other)) return false;
     for (const UnitNode& node : GetCurrentWorld()->units) {

@@ -2,7 +2,8 @@
 
 // The player's forces leave the other's in peace. For SetRelation alone.
 void ApplyPeaceToForces(int player, int other);
-void CallOffAttacks(int player, int other);  // likewise, where there was peace before
+void CallOffAttacks(int player, int other);      // likewise, where there was peace before
+void PardonEarlierShots(int player, int other);  // what was fired before the two became partners is no treason
 
 // Whether the player sees units of the other that stay in its territory. Any unit will do for the local player when
 // `anyForLocal` is set.

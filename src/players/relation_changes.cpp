@@ -81,6 +81,7 @@ void ExtendToAlliesOfAllies() {
         pair.Set(&PlayerWorldState::Relations, level);
         if (before == RelationWar) pair.BothWays(ApplyPeaceToForces);
         if (before == RelationPeace) pair.BothWays(CallOffAttacks);
+        if (before < RelationPartnership) pair.BothWays(PardonEarlierShots);
     };
     for (int i = 0; i < PlayerCount; i++)
         for (int j = 0; j < PlayerCount; j++)
@@ -153,7 +154,10 @@ void SetRelation(int player, int other, int relation, int duration, bool tiedGoW
     if (relation == RelationPartnership) BeginPartnership(pair);
     if (relation >= RelationPartnership) {
         if (before == RelationPeace) pair.BothWays(CallOffAttacks);
-        if (before < RelationPartnership) JoinAlliances(player, other);
+        if (before < RelationPartnership) {
+            pair.BothWays(PardonEarlierShots);
+            JoinAlliances(player, other);
+        }
         ExtendToAlliesOfAllies();
         if (relation == RelationAlliance) pair.Set(&PlayerWorldState::PartnershipFrom, PlayerWorldState::NoPartnership);
         return;

@@ -6,9 +6,11 @@
 #include "ai/strategy/settings.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
+#include "players/relation_changes.h"
 #include "staged_forces.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
+#include "units/combat/weapon_choice.h"
 
 namespace {
 
@@ -251,6 +253,24 @@ TEST_F(Missions, APartnershipEndsAnInvasionThatWasDecidedBefore) {
     ChangeRelation(Gallia, Adria, RelationPartnership, 0);
     ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
     EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 6000));
+}
+
+TEST_F(Missions, ACityIsSparedWhenItsOwnerBecomesAPartnerBeforeTheStrike) {
+    Attack(Adria);
+    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[Gallia].AvailableMissiles = {{FindMissileTypeByName("IntercontinentalMissile", true), 1}};
+    AIPlan& silo = Form(Gallia, "Silo", {"MissileSilo"}, At("Madrid"));
+    ASSERT_TRUE(HasUsableWeapon(*silo.Leader, true));
+    silo.ChosenTargets = {
+        {.target = GetCityUnit(Town("Rome")), .attacker = silo.Leader, .score = 1, .flags = NuclearAttackKind}};
+    Strategy(Gallia).job.phase = AIStrategyJob::PlanUpdate;
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        SetRelation(Adria, Anatolia, RelationPartnership, 0, false);
+        ASSERT_TRUE(IsAlliedWith(Gallia, Adria));
+    }
+    EXPECT_FALSE(RunUntil([&] { return HasOrderOfKind(*silo.Leader, otAttack); }, 300));
 }
 
 TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {

@@ -170,7 +170,9 @@ TEST_F(Duties, ATransportPlaneLandsTroopsBeforeItsWayHome) {
     }
     ASSERT_TRUE(Play([&] { return infantry.Host == &plane; }, 100));
     GiveOrder(base, InitTargetOrder(Near("Madrid", 0, -200), &plane, nullptr), true);
-    ASSERT_TRUE(Play([&] { return plane.CurrentOrder.size() == 2; }, 2000)) << "there and back";
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(plane, &base) > 100; }, 2000));
+    RecallLaunchedHosted(base);
+    Play(30);
     Route route;
     OrderList launch = BuildOrderAtCursor(plane, Near("Madrid", 160, 0), CursorLaunchFirst, nullptr, route, {});
     launch.front().opt.queued = true;

@@ -69,6 +69,21 @@ TEST_F(Treaties, HoldWhenWhatWasFiredBeforeThemIsSeen) {
     EXPECT_FALSE(IsAtWarWith(enemy, LocalPlayer));
 }
 
+TEST_F(Treaties, WhatWasFiredAtAnEnemyIsNoTreasonWhenHeJoinsTheAlliance) {
+    Add("RadarStation", enemy, Near("Moscow", 3200, 0));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Relate(neutral, LocalPlayer, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(silo) == 0; }, 2000));
+    Attack(silo, *CityNamed("Moscow").CityUnit.reference);
+    ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 2000));
+    Relate(neutral, enemy, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return IsAlliedWith(enemy, LocalPlayer); }, 50));
+    Play(3000);
+    EXPECT_TRUE(referenceWorld->missiles.empty());
+    EXPECT_TRUE(IsAlliedWith(neutral, LocalPlayer));
+    EXPECT_TRUE(IsAlliedWith(enemy, LocalPlayer));
+}
+
 TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
     Add("Cruiser", LocalPlayer, AtSea(0));
     const Unit& passer = Add("Bomber", neutral, AtSea(-125));

@@ -241,7 +241,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     StrategicPlan& plan = *ThePlans.Slots[0];
-    subPlan.InternalSync = false;
+    subPlan.LeaveOutTiming();
     Run(subPlan, Continue);
     auto findVictim = [&] {
         const UnitOrder* attack = FindOrderOfKind(silo, otAttack);
@@ -259,6 +259,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_EQ(findVictim(), enemy);
     EXPECT_TRUE(submarine.CurrentOrder.empty());
     CancelPlanEdit();
+    EXPECT_FALSE(subPlan.InternalSync);
 
     OpenPlanForEdit(plan);
     subPlan.AllowNuclear = false;

@@ -207,7 +207,8 @@ bool EngageChosenTargets(AIPlan& plan) {
     bool ordered = false;
     for (const AITargetEntry& entry : plan.ChosenTargets) {
         if (entry.attacker->AISuspended || !IsOperational(*entry.attacker) || !IsAlive(*entry.target)) continue;
-        if (IsAttackBlockedWith(plan.Player, entry.target->Owner)) continue;
+        const int owner = entry.target->Owner;
+        if (IsAttackBlockedWith(plan.Player, owner) || plan.Strategy->job.spared.Has(owner)) continue;
         Engagement engagement(plan, entry);
         engagement.Run();
         ordered |= engagement.ordered;

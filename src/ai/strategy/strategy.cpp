@@ -249,6 +249,7 @@ void ReactToRegionNews(AIStrategy& strategy) {
     lock.unlock();
 
     if (news.playersAtPeace) {
+        strategy.job.spared |= news.playersAtPeace;
         for (const auto& plan : strategy.Plans)
             if (const Region* region = GetRegionByIndex(plan->Region);
                 region && news.playersAtPeace.Has(region->Owner)) {

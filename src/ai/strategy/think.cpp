@@ -161,6 +161,7 @@ void CollectPriorityTargets(AIStrategy& strategy) {
 void Decide(AIStrategy& strategy) {
     AIStrategyJob& job = strategy.job;
     job.phase = AIStrategyJob::Deciding;
+    job.spared = {};
     ArmTransportJob(strategy.TransportJob);
 
     Preparedness prepared;
@@ -229,6 +230,8 @@ void ShareWork(AIStrategy& strategy) {
 void FinishSelection(AIStrategy& strategy) {
     strategy.job.phase = AIStrategyJob::Selecting;
     std::vector<TargetCandidate> candidates = std::exchange(strategy.job.candidates, {});
+    std::erase_if(candidates,
+                  [&](const TargetCandidate& candidate) { return strategy.job.spared.Has(candidate.target->Owner); });
     SelectTargets(strategy, candidates);
     SynchroniseStrikes(strategy.player);
     if (std::exchange(strategy.zonesChanged, false)) CallOffHopelessFlights(strategy);
@@ -237,8 +240,19 @@ void FinishSelection(AIStrategy& strategy) {
     strategy.job.phase = AIStrategyJob::PlanUpdate;
 }
 
+// The plans were at work while others made peace.
+std::list<DeferredUnitCommand> TakeCommandsOfPlans(const AIStrategy& strategy) {
+    std::list<DeferredUnitCommand> commands = TakeDeferredCommands(strategy.player);
+    for (DeferredUnitCommand& command : commands)
+        command.orders.remove_if([&](const UnitOrder& order) {
+            const bool isStrike = order.kind == otAttack || (order.kind == otLaunchAircraft && order.target);
+            return isStrike && strategy.job.spared.Has(GetStruckPlayer(order));
+        });
+    return commands;
+}
+
 void Produce(AIStrategy& strategy) {
-    RunDeferredUnitCommands(TakeDeferredCommands(strategy.player));
+    RunDeferredUnitCommands(TakeCommandsOfPlans(strategy));
     if (!PlayerTable[strategy.player].AIProductionSuspended) ChooseProduction(strategy);
     if (!strategy.InitialPointsDistributed && strategy.nextPlanningTick > CurrentWorldTick())
         ConvertIdleProduction(strategy);

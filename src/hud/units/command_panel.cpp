@@ -188,8 +188,9 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
         commands[MoveButton].label = GetUIString(RelocateText);
         commands[MoveButton].locked = false;
     }
-    if (type.HighState) commands[StateUpButton].label = GetUIString(type.HighStateStringIDX);
-    if (type.LowState) commands[StateDownButton].label = GetUIString(type.LowStateStringIDX);
+    const UnitType& form = *GetTypeAfterStateOrders(unit);  // which the buttons change
+    if (form.HighState) commands[StateUpButton].label = GetUIString(form.HighStateStringIDX);
+    if (form.LowState) commands[StateDownButton].label = GetUIString(form.LowStateStringIDX);
 
     commands[ResupplyButton].label = GetUIString(FindHostedConfigMissile(unit) ? LoadForGuestsText
                                                  : OrdersWarheads(unit)        ? LoadWarheadsText

@@ -59,6 +59,9 @@ bool IsNoReasonForWar(const Unit& unit, const Unit* target) {
     if (unit.Type->DoesNotTriggerWarOnAttack || (unit.Host && unit.Host->Type->DoesNotTriggerWarOnAttack)) return true;
     if (!target) return false;
     if (target->Owner >= 0 && unit.Owner >= 0 && IsCeaseFireActive(unit.Owner, target->Owner)) return true;
+    if (unit.MissileType && !unit.CurrentOrder.empty() && unit.CurrentOrder.front().opt.isNoTreason &&
+        IsAlliedWith(unit.Owner, target->Owner))
+        return true;
     return !target->Type->AttackIfDestroyed && !target->City && InAir(*target) &&
            GetTerritoryOwner(*target) != target->Owner && GetTerritoryOwner(unit) != unit.Owner;
 }
@@ -122,7 +125,7 @@ struct Strike {
         int victim = GetTerritoryOwnerAt(result.place.mapX, result.place.mapY);
         if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
         AddPollutionScore(victim, type->PollutionSize * ThePollutionSettings.PollutionMultiplier);
-        if (headWorld) NoteBlastOnLand(victim, owner, result.place, target);
+        if (headWorld) NoteBlastOnLand(victim, owner, result.place, result.mayMeanWar ? target : nullptr);
     }
 
     void CountWarStats(const Unit& unit) {

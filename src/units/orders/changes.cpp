@@ -24,10 +24,8 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
 }
 
 UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order) {
-    if (order.opt.queued) {  // at home an aircraft's list ends
-        auto leadsHome = [&](const UnitOrder& other) {
-            return other.automatic && other.kind == otGoto && other.target && other.target == unit.Host;
-        };
+    if (order.opt.queued) {
+        auto leadsHome = [&](const UnitOrder& other) { return LeadsHome(unit, other); };
         return &*orders.insert(std::ranges::find_if(orders, leadsHome), InitOrderCopy(order));
     }
     if (order.kind == otLaunchAircraft && !order.opt.leadsLanding && !MayLaunchAt(unit, order)) return nullptr;
@@ -115,6 +113,7 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
             order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
         };
         bool possible = true;
+        order->opt.isNoTreason = false;  // nobody says so of himself
         switch (order->kind) {
             case otStateUp:
             case otStateDown:

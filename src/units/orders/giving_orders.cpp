@@ -97,8 +97,9 @@ class OrderGiving {
     }
     void Insert(Place place) { orders.splice(place, CloneOrderChain(given)); }
     Place BeforeAutomatic(bool orFollow) {
-        return std::ranges::find_if(
-            orders, [&](const UnitOrder& other) { return other.automatic || (orFollow && other.kind == otFollow); });
+        return std::ranges::find_if(orders, [&](const UnitOrder& other) {
+            return other.automatic || LeadsHome(unit, other) || (orFollow && other.kind == otFollow);
+        });
     }
     void DropPatrol() {
         if (request && !unit.PatrolPoints.empty()) RequestPatrolPoints(unit, nullptr);

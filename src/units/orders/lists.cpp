@@ -131,6 +131,10 @@ bool HasAttackOrderOnAllyOf(const Unit& unit, int player) {
            });
 }
 
+bool LeadsHome(const Unit& unit, const UnitOrder& order) {
+    return order.kind == otGoto && order.target && order.target == unit.Host;
+}
+
 static bool CanTravel(const Unit& unit) {
     const UnitType& type = *unit.Type;
     return IsShipClass(type.UnitClass) || GetVirtualSpeed(type, unit.Owner) > 0 ||

@@ -35,6 +35,8 @@ uint32_t CountAttackOrdersOn(const Unit& unit, const Unit& target);
 bool HasAttackOrderOnAllyOf(const Unit& unit, int player);
 bool HasPendingMove(const Unit& unit);
 int GetStruckPlayer(const UnitOrder& order);  // whose unit it is aimed at, or else whose land
+// There an aircraft's list ends, whatever comes behind.
+bool LeadsHome(const Unit& unit, const UnitOrder& order);
 // An order may begin a war, but not while a treaty runs. Who looks for a target by himself needs a war (IsAtWarWith).
 bool IsForbiddenByTreaty(const Unit& unit, const UnitOrder& order);
 // None for the leader himself, and for whom has been told to follow him no longer: while time stands still it stays in

@@ -24,9 +24,9 @@ void Restore(StrategicPlan& plan, const StrategicPlan& before) {
         if (subPlan->Started) subPlan->ForgetWave();
     for (auto& running : now) {
         if (!running->Started || running->PlaceInBackup < 0) continue;
-        std::unique_ptr<PlayerAISubPlan>& subPlan = plan.SubPlans[size_t(running->PlaceInBackup)];
-        static_cast<SubPlanSettings&>(*running) = *subPlan;
-        subPlan = std::move(running);
+        const auto place = size_t(running->PlaceInBackup);
+        static_cast<SubPlanSettings&>(*running) = *before.SubPlans[place];
+        plan.SubPlans[place] = std::move(running);
     }
 }
 

@@ -43,8 +43,9 @@ LanClock::duration GetLongestSilence() {
 }
 
 void OnDisconnected() {
+    const bool underGame = Session.sessionState == InGame;
     LeaveNetworkSession();
-    Session.connectionLost = true;
+    if (underGame) Session.connectionLost = true;
 }
 
 template <class Change>

@@ -111,6 +111,11 @@ TEST_F(Gibraltar, IsWonBySinkingTheBoatsAndTakingOran) {
     EXPECT_EQ(game.rules.Warnings(), "");
 }
 
+TEST_F(Gibraltar, EveryLostBoatCountsWhoeverSankIt) {
+    for (Unit* boat : ScriptedGame::UnitsOf(League, "MissileBoat")) RequestDestroy(*boat);
+    EXPECT_TRUE(PlayUntil([&] { return Mission("blockade").Status == MissionCompleted; }, 4000));
+}
+
 TEST_F(Gibraltar, IsLostWithTheArmy) {
     auto scuttle = [] {
         for (Unit* ship : Own("LandingShip")) RequestDestroy(*ship);

@@ -1,5 +1,9 @@
 #include "battle.h"
+#include "core/version.h"
 #include "net/messages/map.h"
+#include "online/lobby_layer.h"
+#include "online/user_management.h"
+#include "own_loopback.h"
 #include "session/event_monitor.h"
 #include "state/map/region.h"
 #include "units/sieges/siege.h"
@@ -59,6 +63,20 @@ TEST(Ending, ANationWithoutCitiesIsDefeatedAlsoInTheNextGame) {
         EXPECT_EQ(GameEndState, GameLost);
         game.Start(MiddleSea, 2);
     }
+}
+
+TEST(Ending, ALobbyThatIsGoneEndsNoLaterGame) {
+    UseOwnLoopback();
+    Battle game;
+    std::vector<LobbyListing> found;
+    {
+        const LanLobby lobby(Identity::Generate());
+        ASSERT_TRUE(Eventually([&] { return !(found = SearchLanLobbies()).empty(); }));
+    }
+    AcceptedVersions = {VersionText};
+    EXPECT_FALSE(JoinLobby(found.front(), ""));
+    game.Start(MiddleSea, 2);
+    EXPECT_EQ(GameEndState, GameInProgress);
 }
 
 TEST(Ending, ARegionWhoseCitiesAreHeldGoesToTheEnemyNotToAFriendWhoStandsBy) {

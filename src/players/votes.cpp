@@ -19,6 +19,7 @@
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
 #include "state/technology.h"
@@ -89,16 +90,27 @@ std::string WithTitle(int type, const std::string& subject) {
     return std::string(GetUIString(FirstTreatyText + type - VoteBanMissiles)) + ": " + subject;
 }
 
-// The time to vote runs faster than computer players think when the game does.
+// Silence is a no. Guests say so themselves, maybe too late.
+void CountTheSilent(DiplomaticVote& vote) {
+    for (int player = 0; player < PlayerCount; player++) {
+        if (!IsActiveHuman(player) || !vote.Awaits(player)) continue;
+        vote.Cast(player, false);
+        const HeadWorldScope scope;
+        Tell(VoteAnswer{vote.id, player, false});
+    }
+}
+
 void CloseVote(const VoteRef& vote) {
-    if (headWorld && Now() >= vote->deadline) LetComputerPlayersVote(*vote, true);
+    if (headWorld && Now() >= vote->deadline) {
+        LetComputerPlayersVote(*vote, true);  // the time to vote runs faster than they think when the game does
+        CountTheSilent(*vote);
+    }
     vote->closed = true;
     vote->deadline = HideAt();
-    if (headWorld) {
+    if (headWorld)
         ConcludeVote(*vote);
-    } else if (LocalPlayer != -1 && AwaitsLocalPlayer(*vote)) {
-        CastVote(vote->id, false);  // silence is a no
-    }
+    else if (LocalPlayer != -1 && AwaitsLocalPlayer(*vote))
+        CastVote(vote->id, false);
 }
 
 }  // namespace

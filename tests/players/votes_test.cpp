@@ -97,6 +97,14 @@ TEST_F(Votes, WhoHasHadNoTimeToThinkAnswersAtTheEnd) {
     EXPECT_TRUE(vote->ended && !vote->passed);
 }
 
+TEST_F(Votes, WhoSaysNothingHasNotAgreed) {
+    PlayerTable[0].AI = false;
+    Relate(0, 1, RelationPartnership);
+    const VoteRef vote = Begin(VoteAddPolicy, GetAllianceIndex(1), PolicyMutualDefence, 1);
+    Finish(vote, 0, 0);
+    EXPECT_TRUE(vote->ended && !vote->passed);
+}
+
 TEST_F(Votes, AnAllianceDecidesWhomItAdmits) {
     Relate(0, 1, RelationPartnership);
     SubmitOffer(MakeOffer(2, 0, {{OfferPartnership, 2}}, {{OfferPartnership, 0}}), SubmitNewOffer);

@@ -28,6 +28,7 @@ bool IsNearScreenCentre(float x, float y) {
 
 void FocusViewOnPoint(float mapX, float mapY) {
     ResetScrollInput();
+    CurrentMap->CameraFollowMeUnitUID = -1;  // or the view would come back to the tracked unit at once
     CurrentMap->CameraFlight.Start(*CurrentMap, FlightTicks, mapX, mapY);
 }
 

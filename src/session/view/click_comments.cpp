@@ -199,6 +199,7 @@ void TellOfRelocations(const Orders& given) {
 void CommentOrders(const Orders& given) {
     if (given.empty()) return;
     const OrderPreview& leading = given.back();
+    std::string closed;  // where one of them is sent
     for (const OrderPreview& order : given) {
         const Unit& unit = *order.unit;
         const UnitOrder& last = order.orders.back();
@@ -210,12 +211,12 @@ void CommentOrders(const Orders& given) {
         const bool isLesson = launches && IsTutorialRunning();  // which says where
         if (&order == &leading && (launches || last.kind == otGoto) && !isLesson)
             TellWhyNoSiege(launches ? *last.subject : unit, last.point);
-        if (const std::string closed = launches ? ExplainClosedLand(order.orders) : ""; !closed.empty())
-            CommentClick(closed);
+        if (launches && closed.empty()) closed = ExplainClosedLand(order.orders);
         if (last.kind == otGoto) TellOfWay(unit, last);
         if (last.kind == otAttack) TellOfBoardingAfterwards(unit);
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }
+    if (!closed.empty()) CommentClick(closed);
     TellOfReturnToLeader(given);
     TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);

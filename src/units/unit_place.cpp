@@ -156,23 +156,32 @@ static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
            !HasCeaseFireWith(unit, GetTerritoryOwner(unit));
 }
 
+static bool IsBesideOpenLand(const Unit& unit, const GlobePoint& point) {
+    constexpr float Cell = 1.0f / 4096;
+    return !IsClosedTo(unit, point.mapX - Cell, point.mapY) || !IsClosedTo(unit, point.mapX + Cell, point.mapY) ||
+           !IsClosedTo(unit, point.mapX, point.mapY - 2 * Cell) || !IsClosedTo(unit, point.mapX, point.mapY + 2 * Cell);
+}
+
 // The raster is coarser than the ways: one over open land may lead through cells beyond the border, and soon back.
 static bool OnlyTouchesBorder(const Unit& unit) {
-    constexpr float Cell = 1.0f / 4096, StepKm = 4, LongestKm = 60;
+    constexpr float StepKm = 4, LongestKm = 60;
     if (unit.Type->UnitClass != GroundClass || !IsUnderway(unit)) return false;
-    auto isBesideOpenLand = [&](const GlobePoint& point) {
-        return !IsClosedTo(unit, point.mapX - Cell, point.mapY) || !IsClosedTo(unit, point.mapX + Cell, point.mapY) ||
-               !IsClosedTo(unit, point.mapX, point.mapY - 2 * Cell) ||
-               !IsClosedTo(unit, point.mapX, point.mapY + 2 * Cell);
-    };
     for (float km = StepKm; km < std::min(LongestKm, unit.Route->total * KmPerRadian); km += StepKm) {
         Vec3 ahead;
         unit.Route->PointAtLength(km * RadiansPerKm, ahead);
         const GlobePoint point(ahead);
         if (!IsClosedTo(unit, point.mapX, point.mapY)) return true;
-        if (!isBesideOpenLand(point)) return false;
+        if (!IsBesideOpenLand(unit, point)) return false;
     }
     return false;
+}
+
+// Who stood deep in a land when it was closed may leave it.
+static bool GoesHome(const Unit& unit) {
+    if (unit.Type->UnitClass != GroundClass || !IsUnderway(unit)) return false;
+    const GlobePoint& end = unit.Route->end;
+    return !IsClosedTo(unit, end.mapX, end.mapY) && IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) &&
+           !IsBesideOpenLand(unit, unit.Position);
 }
 
 bool TouchesClosedBorder(const Unit& unit) {
@@ -180,7 +189,7 @@ bool TouchesClosedBorder(const Unit& unit) {
 }
 
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (IsClosedTo(unit, to.mapX, to.mapY) && !OnlyTouchesBorder(unit)) return true;
+    if (IsClosedTo(unit, to.mapX, to.mapY) && !OnlyTouchesBorder(unit) && !GoesHome(unit)) return true;
     return IsBlockedByOccupier(unit, from, to);
 }
 

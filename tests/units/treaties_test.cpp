@@ -1,7 +1,9 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/votes.h"
 #include "players/land/ownership_jobs.h"
+#include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "session/event_monitor.h"
 #include "state/map/region.h"
@@ -216,6 +218,19 @@ TEST_F(Treaties, TroopsGoHomeEvenToACityWithoutAFreePlace) {
     ASSERT_TRUE(Play([&] { return std::ranges::any_of(EventLog, toldOf); }, 400));
     EXPECT_EQ(std::ranges::find_if(EventLog, toldOf)->about.value, SentHomeByPeace) << haven->Name;
     EXPECT_FALSE(HasOrderOfKind(tank, otSelfDestruct));
+}
+
+TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", -150, 0));
+    Play(30);
+    TellOrAsk(VoteResolution{VoteLengthenPeace, 100000});
+    ASSERT_TRUE(Play([] { return IsPeaceTimerActive(); }, 50));
+    const GlobePoint before = tank.Position;
+    Move(tank, Near("Moscow", 100, 0));
+    Play(500);
+    EXPECT_LT(DistanceKmToLocation(tank, before), 10) << "nobody goes on through it";
+    Move(tank, Near("Madrid", 60, 0));
+    EXPECT_TRUE(Play([&] { return GetTerritoryOwner(tank) == LocalPlayer; }, 15000));
 }
 
 }  // namespace

@@ -331,6 +331,23 @@ TEST_F(GameSetup, TheShopSellsSatellitesWithoutASpaceport) {
     EXPECT_THAT(shop.UnitsOnOffer(), testing::Contains(satellite));
 }
 
+// It makes satellites cheaper to build.
+TEST_F(GameSetup, WhatTheShownPointsPayForIsKept) {
+    ForceShop shop(setup, 1e6f);
+    ASSERT_TRUE(shop.BuyTechnology(Tech("S_ReusableBoosters")));
+    UnitType* satellite = FindUnitTypeByName("SpySatellite", true);
+    {
+        ScratchResearch research(0);
+        shop.Suppose(research);
+        setup.TotalPointsToDistribute = 1e6f - shop.PointsLeft() + float(shop.PriceOf(*satellite)) / 2;
+    }
+    shop.lists.units = {{satellite, 1}};
+    const std::vector<std::string> bought = Names(shop.lists);
+    setup.ChooseForces(shop.lists);
+    setup.FitWorkingToRules();
+    EXPECT_EQ(Names(setup.Working), bought);
+}
+
 TEST_F(GameSetup, AUnitsPriceLeavesOutTheMissilesThatItDoesNotBring) {
     setup.ApplyTechLevel(4);
     ForceShop shop(setup, 1e6f);

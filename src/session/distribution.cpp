@@ -59,6 +59,13 @@ DistributionLists GetMapDefaultLists() {
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
 }
 
+// What research has made of the type.
+static UnitType* GetPresentType(UnitType* type, int side) {
+    while (type && type->ChangeTypeOnTech && IsTechnologyResearched(*type->ChangeTypeOnTech, side))
+        type = type->ChangeTypeOnTechTarget;
+    return type;
+}
+
 // Missiles are bought by themselves.
 float GetDistributionCost(const UnitType& type, int side) {
     return PointsPerProductionCost * GetCostWithoutMissiles(type, side);
@@ -109,6 +116,7 @@ void ValidateDistributionLists(DistributionLists& lists, const GameParameters& s
 
     research.MarkResearched(lists.technologies);
     research.Project();
+    for (UnitTypeCountNode& entry : lists.units) entry.type = GetPresentType(entry.type, JudgingPlayer);
     std::erase_if(lists.units, [](const UnitTypeCountNode& entry) {
         return !entry.type || !IsAvailableToPlayer(*entry.type, JudgingPlayer);
     });

@@ -341,11 +341,11 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
 }
 
 // An entry of a moment ago that can stand for a new one too.
+constexpr size_t EntriesThatCount = 8;
 template <class Test>
 EventLogEntry* FindLikeEntry(Test&& isLike) {
-    constexpr size_t lookedAt = 8;
     constexpr int64_t uiTicks = 600;
-    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
+    for (size_t i = 0; i < std::min(EntriesThatCount, EventLog.size()); i++) {
         EventLogEntry& entry = EventLog[i];
         if (UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
     }
@@ -502,6 +502,11 @@ std::string FormatEvent(int code, const EventParams& params) {
     if (const int guests = params.unit2 ? int(params.unit2->Hosted.size()) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
     return AddKiller(text, code, params);
+}
+
+const EventLogEntry& GetLatestNews() {
+    const auto end = EventLog.begin() + ptrdiff_t(std::min(EntriesThatCount, EventLog.size()));
+    return *std::ranges::max_element(EventLog.begin(), end, {}, &EventLogEntry::postTime);
 }
 
 EventLogEntry* FindNewsOfStrike(const City& city) {

@@ -80,7 +80,8 @@ struct EventLogEntry {
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
-extern std::deque<EventLogEntry> EventLog;  // newest first
+extern std::deque<EventLogEntry> EventLog;  // newest first, but for those that stand for a later event too
+const EventLogEntry& GetLatestNews();       // of a log that isn't empty
 // The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);

@@ -133,8 +133,7 @@ TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
     setup.SetTechLevel(4);
     EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "2 StealthBoat"));
     setup.SetTechLevel(0);
-    EXPECT_THAT(Names(setup.Working),
-                UnorderedElementsAre("1 Tank", "2 MissileBoat", "U_Tank", "L_CompositeArmour"));
+    EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "2 MissileBoat", "U_Tank", "L_CompositeArmour"));
 }
 
 // As a battle that was won grants it for the next.

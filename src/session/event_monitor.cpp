@@ -549,7 +549,7 @@ void NoteInJournal(const std::string& news, const GlobePoint& place) {
     EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
 
-bool PostEvent(int number, const GlobePoint& position, const EventParams& event) {
+bool PostEvent(int number, const GlobePoint& position, const EventParams& event, bool mayPause) {
     EventParams params = event;
     params.position = position;
     EventCode* code = FindEventCode(number);
@@ -573,7 +573,7 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event)
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
-    const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
+    const bool pauses = mayPause && code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
     if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
     if (pauses) SetPlayerPause(true, LocalPlayer, true);
     if (pauses || code->ownSound) Happened.journalSounds(*code);

@@ -53,7 +53,7 @@ struct EventParams {
     GlobePoint position{};  // all 0: none
 };
 // True when it paused the game.
-bool PostEvent(int code, const GlobePoint& position, const EventParams& params);
+bool PostEvent(int code, const GlobePoint& position, const EventParams& params, bool mayPause = true);
 std::string FormatEvent(int code, const EventParams& params);
 std::string AddPlace(const std::string& text, const GlobePoint& point);  // by the nearest city
 // What has no code: it stops nothing. With a place the text says where, and a click leads there.

@@ -27,6 +27,7 @@ void BuildMissionSet(AIStrategy& strategy) {
     constexpr int LeastPause = 1200, PauseStep = 60, PauseSteps = 10;
     strategy.planningState = PlanningState::BuildingSet;
     strategy.nextPlanningTick = CurrentWorldTick() + LeastPause + PauseStep * RandomBelow(PauseSteps);
+    strategy.job.spared = {};
     PrepareMissionSet(strategy);
     strategy.replanRequested = false;
     FreeUnitTrees(strategy);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr size_t MostUnheardBytes = size_t{4} << 20;
-constexpr int MostFramesUnheard = 1800;
+constexpr int64_t MostTicksUnheard = 1800;
 
 }  // namespace
 
@@ -23,8 +23,10 @@ void PacketInbox::Take(uint64_t sender, std::string packet, size_t largestBody) 
 void PacketInbox::Hear() {
     for (auto& [sender, unheard] : m_senders) {
         HearFrom(sender, unheard);
-        unheard.frames = unheard.packets.empty() ? 0 : unheard.frames + 1;
-        if (unheard.frames == MostFramesUnheard && Session.layer && Session.isHost) PutOut(sender);
+        if (unheard.packets.empty())
+            unheard.emptyAt = UITick;
+        else if (UITick > unheard.emptyAt + MostTicksUnheard && Session.layer && Session.isHost && !IsPutOut(sender))
+            PutOut(sender);
     }
 }
 

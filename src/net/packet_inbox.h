@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 
+#include "core/ui_clock.h"
 #include "net/packets.h"
 
 // What other players' processes have sent and this one hasn't heard yet. The host hears each of them as far as its
@@ -19,7 +20,7 @@ class PacketInbox {
     struct Unheard {
         std::deque<PacketReader> packets;
         size_t bytes = 0;
-        int frames = 0;  // since there was nothing
+        int64_t emptyAt = UITick;  // for the last time
     };
     void HearFrom(uint64_t sender, Unheard& unheard);
 

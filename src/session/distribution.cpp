@@ -67,9 +67,7 @@ static UnitType* GetPresentType(UnitType* type, int side) {
 }
 
 // Missiles are bought by themselves.
-float GetDistributionCost(const UnitType& type, int side) {
-    return PointsPerProductionCost * GetCostWithoutMissiles(type, side);
-}
+float GetDistributionCost(const UnitType& type) { return PointsPerProductionCost * GetCostWithoutMissiles(type, -1); }
 
 float GetDistributionCost(const MissileType& type) {
     return PointsPerProductionCost * GetBaseValue(type, ProductionCostProperty);
@@ -91,7 +89,7 @@ float ComputeDistributionCost(const DistributionLists& lists, int side, const Te
     if (side < 0 || side >= PlayerCount) side = 0;
     float cost = 0;
     for (const UnitTypeCountNode& entry : lists.units)
-        if (entry.type) cost += GetDistributionCost(*entry.type, side) * Magnitude(entry.count);
+        if (entry.type) cost += GetDistributionCost(*entry.type) * Magnitude(entry.count);
     for (const MissileLoadEntry& entry : lists.missiles)
         if (entry.type) cost += GetDistributionCost(*entry.type) * Magnitude(entry.Count);
     for (const TechnologyLink& link : lists.technologies) cost += GetDistributionCost(*link.technology, side, granted);

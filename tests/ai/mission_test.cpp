@@ -273,6 +273,23 @@ TEST_F(Missions, ACityIsSparedWhenItsOwnerBecomesAPartnerBeforeTheStrike) {
     EXPECT_FALSE(RunUntil([&] { return HasOrderOfKind(*silo.Leader, otAttack); }, 300));
 }
 
+// Between partners of a partner there is no cease-fire that holds them back.
+TEST_F(Missions, AUnitIsSparedWhenItsOwnerBecomesAPartnerWhileItIsHunted) {
+    Attack(Adria);
+    ChangeRelation(Gallia, Anatolia, RelationPartnership, 0);
+    GlobePoint nearby;
+    nearby.SetFromMapCoords(At("Marseille").mapX + 0.0015f, At("Marseille").mapY - 0.001f);
+    const Unit& gun = Put(Adria, "Artillery", nearby);
+    ASSERT_TRUE(RunUntil([] { return Strategy(Gallia).nextPlanningTick > referenceWorld->tick + 1000; }, 1000));
+    AIPlan& tanks = Form(Gallia, "TankGroup", {"Tank"}, At("Marseille"));
+    tanks.MissionDestination = {.Region = -1, .TargetUID = gun.UID};
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(*tanks.Leader, otAttack, &gun); }, 300));
+    SetPriorityTarget(Strategy(Gallia), gun.UID, referenceWorld->tick);
+    ChangeRelation(Adria, Anatolia, RelationPartnership, 0);
+    ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
+    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 4000));
+}
+
 TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {
     for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
     PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;

@@ -359,6 +359,22 @@ TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
     EXPECT_TRUE(GetPlacementUnit());
 }
 
+TEST_F(HudPlaying, TheMapStaysInPlaceUntilTheLastBuildingIsPlaced) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("AirBase", true), 2);
+    game.LookAt(0.54f, 0.24f, 12);
+    const float before = CurrentMap->ViewCentre.mapX;
+    StartPlacementGhost(FindUnitTypeByName("AirBase", true));
+    game.Do("keydown shift");
+    game.Click(game.OnScreen(0.508f, 0.24f));
+    game.Do("keyup shift");
+    const auto isPlaced = [] { return GetSelectedUnit() && GetSelectedUnit()->Type->Name == "AirBase"; };
+    ASSERT_TRUE(game.RunUntil(isPlaced));
+    game.Frames(40);
+    EXPECT_TRUE(GetPlacementUnit());
+    EXPECT_NEAR(CurrentMap->ViewCentre.mapX, before, 1e-4) << "where the next click goes";
+}
+
 TEST_F(HudPlaying, AUnitThatItsSuccessorReplacesLeavesTheHandToo) {
     UnitType &boat = *FindUnitTypeByName("MissileBoat", true), &successor = *boat.ChangeTypeOnTechTarget;
     for (WorldState* world : {headWorld, referenceWorld}) AddUnitTypeCount(world->players[0].AvailableUnits, &boat, 1);

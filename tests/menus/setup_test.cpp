@@ -340,6 +340,9 @@ TEST_F(GameSetup, AUnitsPriceLeavesOutTheMissilesThatItDoesNotBring) {
     shop.Suppose(research);
     const UnitType& silo = *FindUnitTypeByName("MissileSilo", true);
     EXPECT_EQ(shop.PriceOf(silo), 4 * GetProductionCost(silo, 0));
+    const UnitType& satellite = *FindUnitTypeByName("SpySatellite", true);
+    EXPECT_EQ(shop.PriceOf(satellite), 4 * satellite.ProductionCost) << "research changes no price after the purchase";
+    EXPECT_FLOAT_EQ(GetTechLevelCostMultiplier(0, Tech("U_KillerSatellite")), 1.35f) << "one level further";
 }
 
 TEST_F(GameSetup, SavedForcesFitOnlyThePricesTheyWereBoughtAt) {

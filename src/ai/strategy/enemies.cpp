@@ -286,7 +286,7 @@ void ChooseAttackMasks(AIStrategy& strategy) {
 
     PlayerSet targets = WidenToGlobalAttack(strategy, ChooseRetaliation(strategy));
     targets &= GetActivePlayerMask() - GetCeaseFirePlayers(player) - NationOf(strategy).BlockedAttackBitscale -
-               GetPermanentSideMask(player);
+               GetPermanentSideMask(player) - job.spared;
     job.attackers = job.globalAttack ? targets : KeepApproved(strategy, targets);
     job.cityAttackMask = cities & job.attackers;
 }

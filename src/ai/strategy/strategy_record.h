@@ -61,7 +61,7 @@ struct AIStrategyJob {
     bool forcedInvasion = false;
     std::vector<Unit*> priorityTargets;
     std::vector<TargetCandidate> candidates;
-    PlayerSet spared;  // have made peace or become partners since: what was decided against them is void
+    PlayerSet spared;  // have made peace or become partners since the missions were made: what speaks of them is void
 
     // One of the threads has begun with the plans, and may be paused in the middle.
     bool IsUnderWay() const { return phase == Planning || phase == UpdatingPlans; }

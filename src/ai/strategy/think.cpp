@@ -152,6 +152,8 @@ void CollectPriorityTargets(AIStrategy& strategy) {
     std::erase_if(strategy.PriorityTargets, [&](const PriorityTarget& target) {
         Unit* unit = FindUnitByUID(target.uid);
         if (CurrentWorldTick() >= target.tick + Lifetime || !unit || !IsOperational(*unit)) return true;
+        // Who has become a partner since is none any more, unless he is to be attacked all the same.
+        if (IsAlliedWith(strategy.player, unit->Owner) && !job.attackers.Has(unit->Owner)) return true;
         job.priorityTargets.push_back(unit);
         job.priorityTargetOwners.Add(unit->Owner);
         return false;
@@ -161,7 +163,6 @@ void CollectPriorityTargets(AIStrategy& strategy) {
 void Decide(AIStrategy& strategy) {
     AIStrategyJob& job = strategy.job;
     job.phase = AIStrategyJob::Deciding;
-    job.spared = {};
     ArmTransportJob(strategy.TransportJob);
 
     Preparedness prepared;

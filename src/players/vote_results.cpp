@@ -44,12 +44,11 @@ void AdmitPartner(const DiplomaticVote& vote) {
     SubmitOffer(offer, SubmitNewOffer);
 }
 
-// First the proposer's own alliance agrees, then the other one is asked.
+// First the proposer's own alliance agrees, then the other one is asked. Who has left his doesn't speak for it.
 void MergeInTwoSteps(const DiplomaticVote& vote) {
-    if (GetAllianceIndex(vote.proposer) == vote.alliance) {
-        StartVoteIfNone(VoteMerger, vote.subject, vote.alliance, vote.proposer, vote.forced);
-        return;
-    }
+    const int own = GetAllianceIndex(vote.proposer);
+    if (own == vote.alliance) StartVoteIfNone(VoteMerger, vote.subject, vote.alliance, vote.proposer, vote.forced);
+    if (own != vote.subject) return;
     int member = FirstPlayerOfMask(GetAllianceMemberMask(vote.alliance));
     if (member >= 0) ChangeRelation(member, vote.proposer, RelationPartnership, 0);
 }
@@ -111,6 +110,7 @@ void FollowBans() {
         unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
         unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
     }
+    ResetContactSchedules();  // radars may reach less far
 }
 
 // From what is shown, and from what stands behind it until it has been answered.

@@ -59,7 +59,14 @@ DistributionLists GetMapDefaultLists() {
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
 }
 
-// Missiles are bought by themselves. What research makes cheaper to build costs as much as ever: nobody has built it.
+// What research has made of the type.
+static UnitType* GetPresentType(UnitType* type, int side) {
+    while (type && type->ChangeTypeOnTech && IsTechnologyResearched(*type->ChangeTypeOnTech, side))
+        type = type->ChangeTypeOnTechTarget;
+    return type;
+}
+
+// Missiles are bought by themselves.
 float GetDistributionCost(const UnitType& type) { return PointsPerProductionCost * GetCostWithoutMissiles(type, -1); }
 
 float GetDistributionCost(const MissileType& type) {
@@ -107,6 +114,7 @@ void ValidateDistributionLists(DistributionLists& lists, const GameParameters& s
 
     research.MarkResearched(lists.technologies);
     research.Project();
+    for (UnitTypeCountNode& entry : lists.units) entry.type = GetPresentType(entry.type, JudgingPlayer);
     std::erase_if(lists.units, [](const UnitTypeCountNode& entry) {
         return !entry.type || !IsAvailableToPlayer(*entry.type, JudgingPlayer);
     });

@@ -6,7 +6,7 @@
 
 // Before a game every side spends points on units, missiles and technologies.
 
-// Of one piece.
+// Of one piece, whatever has been researched.
 float GetDistributionCost(const UnitType& type);
 float GetDistributionCost(const MissileType& type);
 // Of the research that is not granted: the price that is shown. What is charged is less by the granted amount.

@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/region.h"
+#include "units/damage/unit_damage.h"
 
 // What computer players can be talked into.
 
@@ -137,6 +138,22 @@ TEST_F(Bargains, TheArsenalsOfAStandoffAreNotBanned) {
         for (int frame = 0; frame < 5000 && !vote->ended; frame++) FreeMatch::Frame();
         EXPECT_TRUE(vote->ended && !vote->passed) << category.number;
     }
+}
+
+// Who leaves the alliance may offer the same again a second later.
+TEST_F(Bargains, APartnershipBuysNoUnits) {
+    const FreeMatch match({.mode = "Standoff"});
+    RunTo(1800);
+    constexpr int strong = 1, weak = 2;
+    {
+        const HeadWorldScope scope;
+        for (const UnitNode& node : UnitList(headWorld->units))
+            if (node.unit->Owner == weak) Explode(*node.unit, false, {}, nullptr);
+    }
+    RunTo(1900);
+    const OfferItem tank{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*FindUnitTypeByName("Tank", true)), 1)};
+    EXPECT_LT(WorthOf(MakeOffer(strong, weak, {{OfferPartnership, strong}}, {{OfferPartnership, weak}, tank})), 0);
+    EXPECT_GT(WorthOf(MakeOffer(strong, weak, {{OfferPartnership, strong}}, {{OfferPartnership, weak}})), 0);
 }
 
 }  // namespace

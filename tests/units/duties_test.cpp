@@ -3,7 +3,9 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/votes.h"
 #include "players/economy/production.h"
+#include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/availability.h"
@@ -116,6 +118,16 @@ TEST_F(Duties, GunsFireAtWhatIsTooNearForTheMissiles) {
     ASSERT_TRUE(Click(cruiser, CursorAttack, AtSea(20)));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(cruiser, otAttack); }, 100));
     EXPECT_TRUE(Play([&] { return cruiser.CurrentOrder.empty(); }, 1000));
+}
+
+TEST_F(Duties, GunsFireWhereTheMissilesAreBanned) {
+    TellOrAsk(VoteResolution{VoteBanMissiles, FindMissileTypeByName("AntiShipMissile", true)->Id});
+    Unit& boat = Add("MissileBoat", LocalPlayer, AtSea(0));
+    Unit& target = Add("SupplyShip", enemy, AtSea(-120));
+    Add("PatrolPlane", LocalPlayer, AtSea(-90));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    ASSERT_TRUE(Click(boat, CursorAttack, target.Position, &target));
+    EXPECT_TRUE(Play([&] { return !IsAlive(target); }, 4000));
 }
 
 // The blast comes in the tick in which it lands, when the world still lists it.

@@ -229,8 +229,25 @@ TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {
     Move(tank, Near("Moscow", 100, 0));
     Play(500);
     EXPECT_LT(DistanceKmToLocation(tank, before), 10) << "nobody goes on through it";
-    Move(tank, Near("Madrid", 60, 0));
+    const GlobePoint home = Near("Madrid", 60, 0);
+    Route route;
+    EXPECT_FALSE(BuildOrderAtCursor(tank, home, CursorMove, nullptr, route, {}).front().opt.wayBlocked);
+    Move(tank, home);
     EXPECT_TRUE(Play([&] { return GetTerritoryOwner(tank) == LocalPlayer; }, 15000));
+}
+
+TEST_F(Treaties, MissilesAreStoppedInAPeaceThatIsVotedWhileTheyFly) {
+    Stock(enemy, "CruiseMissile", 12);
+    Add("MobileSam", LocalPlayer, Near("Madrid", 0, 20));
+    Unit& cruiser = Add("Cruiser", enemy, AtSea(0));
+    const City& city = CityNamed("Madrid");
+    const int32_t people = city.Population.reference;
+    Play(300);
+    Attack(cruiser, *city.CityUnit.reference);
+    ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 1000));
+    TellOrAsk(VoteResolution{VoteLengthenPeace, 100000});
+    ASSERT_TRUE(Play([] { return referenceWorld->missiles.empty(); }, 5000));
+    EXPECT_EQ(city.Population.reference, people);
 }
 
 }  // namespace

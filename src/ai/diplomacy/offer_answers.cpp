@@ -33,9 +33,11 @@ bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
     return true;
 }
 
-bool CanBeTakenBack(const OfferItem& item) {
-    return item.type == OfferPartnership || item.type == OfferCooperationAgreement || item.type == OfferWar;
+// A click ends it, and the next one offers it again.
+bool EndsAtWill(const OfferItem& item) {
+    return item.type == OfferPartnership || item.type == OfferCooperationAgreement;
 }
+bool CanBeTakenBack(const OfferItem& item) { return EndsAtWill(item) || item.type == OfferWar; }
 bool StaysWithTheGiver(const OfferItem& item) { return item.type == OfferTechnology || item.type == OfferIntelligence; }
 
 // An offer as its receiver weighs it.
@@ -43,6 +45,7 @@ struct Weighing {
     WarAssessment& assessment;
     int receiver, proposer;
     bool forGood;          // it would lose land or payments, which neither promises nor knowledge buy
+    bool givesGoods;       // units or technologies, which a partnership that comes and goes would buy again and again
     bool warEndsPayments;  // at once, as no treaty binds them
 
     Weighing(WarAssessment& assessment, const DiplomaticOffer& offer)
@@ -50,6 +53,7 @@ struct Weighing {
           receiver(offer.ReceivingSide),
           proposer(offer.OfferingSide),
           forGood(offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions)),
+          givesGoods(offer.RequestsItem(OfferTechnology) || offer.RequestsItem(OfferHardware)),
           warEndsPayments(CanDeclareWar(proposer, receiver) && !offer.FindOfferedItem(OfferPeaceTreaty)) {}
 
     float OfGiving(const OfferItem& item) const {
@@ -61,7 +65,7 @@ struct Weighing {
     float Counted(const OfferItem& item, float value) const {
         const bool buysNothing =
             CanBeTakenBack(item) || StaysWithTheGiver(item) || (item.type == OfferContributions && warEndsPayments);
-        return forGood && buysNothing ? std::min(value, 0.0f) : value;
+        return (forGood && buysNothing) || (givesGoods && EndsAtWill(item)) ? std::min(value, 0.0f) : value;
     }
     // Technologies that need the same ones before them bring these along only once.
     float OfGettingAll(const OfferItemList& items) const {

@@ -134,11 +134,11 @@ class Engagement {
     explicit Engagement(Unit& unit) : unit(unit), contacts(*unit.ContactSchedule) {}
 
     bool Run() {
+        if (IsPeaceTimerActive()) return StopMissiles();
         bool evaluates = TakeTurn();
         if (!evaluates && !unit.HasMissilesInRange) return false;
         if (evaluates && DefendHost()) fired = true;
-        bool freely = unit.PatrolEnabledBitscale & EngagesFreely;
-        bool engages = unit.Type->AutoAttack || !unit.LastAttacked.empty() || freely;
+        const bool freely = EngagesAnybody(), engages = Engages();
         if (!unit.MissileType && (engages || unit.Type->AutoAttackSub)) {
             CountSpareWeapons(freely);
             if (engages && interceptors > 0) Intercept();
@@ -146,17 +146,29 @@ class Engagement {
             if (engages) AnswerAttackers();
         }
         if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner))) AttackSatellites();
-        if (fired) {
-            if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
-                unit.NotifyFlags |= NotifyOrders;
-            return true;
-        }
+        if (fired) return StayInPlace();
         if (unit.Group && unit.Group->leader == &unit && IsComputerPlayer(unit.Owner)) RespondAsGroup();
         if (freely && !unit.Type->MoveToTarget.empty() && unit.PatrolCountdown == 0) LookForTarget();
         return false;
     }
 
   private:
+    // A peace that is agreed on in the middle of a war doesn't hold up what was fired before.
+    bool StopMissiles() {
+        if (!unit.HasMissilesInRange || unit.MissileType || !Engages()) return false;
+        CountSpareWeapons(false);
+        if (interceptors > 0) Intercept();
+        return fired && StayInPlace();
+    }
+
+    bool EngagesAnybody() const { return unit.PatrolEnabledBitscale & EngagesFreely; }
+    bool Engages() const { return unit.Type->AutoAttack || !unit.LastAttacked.empty() || EngagesAnybody(); }
+    bool StayInPlace() {
+        if (unit.CurrentOrder.remove_if([](const UnitOrder& order) { return order.kind == otDisassemble; }))
+            unit.NotifyFlags |= NotifyOrders;
+        return true;
+    }
+
     // One call in 17, and whenever a moving unit has become ready to fire.
     bool TakeTurn() {
         constexpr uint8_t period = 17;
@@ -668,7 +680,4 @@ void PrepareEngagement(Unit& unit) {
     if (mayEvaluate) NoteKnownTargets(unit, contacts);
 }
 
-bool EngageAutomatically(Unit& unit) {
-    if (IsPeaceTimerActive() || !unit.ContactSchedule) return false;
-    return Engagement(unit).Run();
-}
+bool EngageAutomatically(Unit& unit) { return unit.ContactSchedule && Engagement(unit).Run(); }

@@ -18,15 +18,31 @@
 
 namespace {
 
-// The weapon that reaches farthest; the first one among equals.
+// The weapon that reaches farthest; the first one among equals. Banned ones count where there is nothing else: they may
+// be allowed again.
 class LoadedMissileRangeSearch {
   public:
     LoadedMissileRangeSearch(const Unit& launcher, const Unit* target, const RangeQuestion& question)
         : m_launcher(launcher), m_target(target), m_question(question) {}
 
     void Search(const MissileList& weapons) {
+        const bool anyBanned = Search(weapons, true);
+        if (anyBanned && best < 0) Search(weapons, false);
+    }
+
+    float best = -1;
+    bool precise = false;
+
+  private:
+    // Whether some were left out.
+    bool Search(const MissileList& weapons, bool onlyAllowed) {
+        bool anyBanned = false;
         for (const MissileLoadEntry& entry : weapons) {
             const MissileType& type = *entry.type;
+            if (onlyAllowed && !IsMissileTypeAllowed(type)) {
+                anyBanned = true;
+                continue;
+            }
             if ((m_question.loadedOnly && entry.Count <= 0) || !IsKindAllowed(type) ||
                 !IsLoadedMissileUsable(entry, m_launcher.Owner))
                 continue;
@@ -35,12 +51,8 @@ class LoadedMissileRangeSearch {
             best = range;
             precise = type.RequiresPreciseTargeting;
         }
+        return anyBanned;
     }
-
-    float best = -1;
-    bool precise = false;
-
-  private:
     bool IsKindAllowed(const MissileType& type) const {
         return (m_question.nuclear || !HasNuclearExplosion(type)) &&
                (m_question.chemicalOrBiological || !HasChemicalOrBiologicalExplosion(type));

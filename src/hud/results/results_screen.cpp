@@ -16,6 +16,7 @@
 #include "online/achievement_feeds.h"
 #include "online/player_rating.h"
 #include "online/tournament_games.h"
+#include "state/game_parameters.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -107,6 +108,9 @@ std::string TellRating(int player) {
     return FormatText("%d (%+d)", peer->rating + ShownRatingBase, peer->rating - peer->baseRating);
 }
 
+// The final ratings may come without provisional ones, and both come in games that aren't rated.
+bool HaveRatingsCounted() { return GetSessionSetup().RatedMatch && (Session.RatedGame || Session.RatingResultsSent); }
+
 struct ResultsColumn {
     int heading;
     std::string (*tell)(int player);
@@ -154,7 +158,7 @@ void DrawTable() {
     FontFaceScope face(FontCondensed);
     std::vector<ResultsColumn> columns;
     std::ranges::copy_if(ResultsColumns, std::back_inserter(columns),
-                         [](const ResultsColumn& column) { return !column.ofRatedGames || Session.RatedGame; });
+                         [](const ResultsColumn& column) { return !column.ofRatedGames || HaveRatingsCounted(); });
     const float count = float(columns.size()), columnWidth = std::min(Sx(400), 0.94f * ScreenWidth() / count);
     Box row{(ScreenWidth() - columnWidth * count) / 2, y, columnWidth * count, 1.6f * LineHeight(TableSize)};
     auto writeRow = [&](auto&& writeCell) {

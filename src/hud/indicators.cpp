@@ -54,7 +54,7 @@ void DrawLatestEventLine(const GameHud& hud) {
     constexpr int FlashTicks = 134, FlashPeriod = 90;
     if (EventLog.empty()) return;
     FontFaceScope face(FontCondensed);
-    const EventLogEntry& event = EventLog.front();
+    const EventLogEntry& event = GetLatestNews();
     const Box band = GetJournalBand(hud);
     const int64_t age = UITick - event.postTime;
     const float flash = age < FlashTicks ? std::abs(std::cos(2 * Pi * float(age) / FlashPeriod)) : 0;

@@ -132,7 +132,7 @@ std::string ExplainPause(const EventLogEntry& reason) {
 // Whoever presses the space bar now would let time run again.
 void TellWhyGamePauses(const Unit*) {
     if (EventLog.empty() || IsPlayerPausing(LocalPlayer)) return;
-    ShowPauseNews(ExplainPause(*std::ranges::max_element(EventLog, {}, &EventLogEntry::postTime)));
+    ShowPauseNews(ExplainPause(GetLatestNews()));
 }
 
 void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {

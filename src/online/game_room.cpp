@@ -391,9 +391,12 @@ void RunGameRoom(GameParameters& setup) {
     ResetChatInput(false);
     bool takesPart = Session.isHost || LocalPlayer != -1 || setup.AllowObservers;
     StartFadeFromBlack();
-    if (started && takesPart && !Session.checksumMismatch && EnterStartedGame())
+    if (started && takesPart && !Session.checksumMismatch && EnterStartedGame()) {
         PlayStartedGame(setup);
-    else
+    } else {
+        const bool hostLeft = started && !IsNetworkGame();
         AbandonNetworkGame();
+        if (hostLeft) ShowAttentionPopup(GetUIString(RoomClosedText));
+    }
     ReturnToMainPage();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/threads/world_slot.h"
 #include "rules/technologies/research.h"
@@ -12,6 +13,7 @@
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/contacts/contacts.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -42,9 +44,11 @@ void StepDefcon(PlayerWorldState& state) {
         return;
     }
     if (!DefconTechnology(state.TargetDEFCONLevel)) state.TargetDEFCONLevel = 0;
-    state.DEFCONLevel = state.TargetDEFCONLevel;
+    const int before = std::exchange(state.DEFCONLevel, state.TargetDEFCONLevel);
     ResearchDefconLevel(state);
     RecomputeProjectedValues(state.playerIndex);
+    for (int level : {before, state.DEFCONLevel})
+        ResetContactsAfterResearch(DefconTechnology(level), state.playerIndex);
     if (!InHeadWorld()) Happened.alertChanged(state.playerIndex, state.DEFCONLevel);
 }
 

@@ -110,6 +110,7 @@ void FollowBans() {
         unit.power = std::min(unit.power, GetPowerForUnit(*unit.Type, unit));
         unit.RangeLeft = std::min(unit.RangeLeft, GetRangeForUnit(*unit.Type, unit));
     }
+    ResetContactSchedules();  // radars may reach less far
 }
 
 // From what is shown, and from what stands behind it until it has been answered.

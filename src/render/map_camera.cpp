@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/text/parser.h"
 #include "graph/display.h"
@@ -176,6 +177,10 @@ void CentreOnUnit(MapStruct& map, const Unit& unit) {
     ShiftForMapPoint(map, unit.Position.mapX, unit.Position.mapY, map.MapShiftX, map.MapShiftY);
     map.FlatMapOffsetY = (ScreenHeight() * map.MapScale - map.FlatMapHeight) / 2;
     NormaliseView(map);
+    // Back from a restricted map's border at once: a drift would begin anew whenever it has ended.
+    map.MapShiftX += std::exchange(map.CameraFlight.DriftX, 0.0f);
+    map.MapShiftY += std::exchange(map.CameraFlight.DriftY, 0.0f);
+    UpdateView(map);
 }
 
 void ClampViewToRestrictions(MapStruct& map) {

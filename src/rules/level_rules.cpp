@@ -138,6 +138,12 @@ void GetPlayerTechLevel(int player, int& level, float& fraction) {
     GetTechLevelAndFraction(world ? world->players[player].TechLevel : 0, player, level, fraction);
 }
 
+void SetPlayerTechLevel(int player, float value) {
+    PlayerWorldState& state = GetCurrentWorld()->players[player];
+    state.TechLevel = value;
+    state.techLevelValue = GetLevelIndex(TechLevelRules, value, player);
+}
+
 Technology* GetTechLevelTechnology(int index) { return TechLevelRules.Level[index].first; }
 
 bool IsTechLevelTechnology(const Technology* technology) {

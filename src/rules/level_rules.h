@@ -35,5 +35,6 @@ void Grow(const LevelProgressionRules& rules, float amount, int player, float& v
 
 void GetTechLevelAndFraction(float value, int player, int& level, float& fraction);
 void GetPlayerTechLevel(int player, int& level, float& fraction);
+void SetPlayerTechLevel(int player, float value);  // research costs what it does at that level
 Technology* GetTechLevelTechnology(int index);
 bool IsTechLevelTechnology(const Technology* technology);

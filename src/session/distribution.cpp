@@ -59,10 +59,15 @@ DistributionLists GetMapDefaultLists() {
     return {CurrentMap->AvailableUnits, CurrentMap->AvailableMissiles, CurrentMap->AvailableTechnologies};
 }
 
-// Missiles are bought by themselves.
-float GetDistributionCost(const UnitType& type, int side) {
-    return PointsPerProductionCost * GetCostWithoutMissiles(type, side);
+// What research has made of the type.
+static UnitType* GetPresentType(UnitType* type, int side) {
+    while (type && type->ChangeTypeOnTech && IsTechnologyResearched(*type->ChangeTypeOnTech, side))
+        type = type->ChangeTypeOnTechTarget;
+    return type;
 }
+
+// Missiles are bought by themselves.
+float GetDistributionCost(const UnitType& type) { return PointsPerProductionCost * GetCostWithoutMissiles(type, -1); }
 
 float GetDistributionCost(const MissileType& type) {
     return PointsPerProductionCost * GetBaseValue(type, ProductionCostProperty);
@@ -84,7 +89,7 @@ float ComputeDistributionCost(const DistributionLists& lists, int side, const Te
     if (side < 0 || side >= PlayerCount) side = 0;
     float cost = 0;
     for (const UnitTypeCountNode& entry : lists.units)
-        if (entry.type) cost += GetDistributionCost(*entry.type, side) * Magnitude(entry.count);
+        if (entry.type) cost += GetDistributionCost(*entry.type) * Magnitude(entry.count);
     for (const MissileLoadEntry& entry : lists.missiles)
         if (entry.type) cost += GetDistributionCost(*entry.type) * Magnitude(entry.Count);
     for (const TechnologyLink& link : lists.technologies) cost += GetDistributionCost(*link.technology, side, granted);
@@ -109,6 +114,7 @@ void ValidateDistributionLists(DistributionLists& lists, const GameParameters& s
 
     research.MarkResearched(lists.technologies);
     research.Project();
+    for (UnitTypeCountNode& entry : lists.units) entry.type = GetPresentType(entry.type, JudgingPlayer);
     std::erase_if(lists.units, [](const UnitTypeCountNode& entry) {
         return !entry.type || !IsAvailableToPlayer(*entry.type, JudgingPlayer);
     });

@@ -6,8 +6,8 @@
 
 // Before a game every side spends points on units, missiles and technologies.
 
-// Of one piece.
-float GetDistributionCost(const UnitType& type, int side);
+// Of one piece, whatever has been researched.
+float GetDistributionCost(const UnitType& type);
 float GetDistributionCost(const MissileType& type);
 // Of the research that is not granted: the price that is shown. What is charged is less by the granted amount.
 float GetOutstandingCost(const Technology& technology, int side, const TechnologyLinkList& granted);

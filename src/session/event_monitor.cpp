@@ -341,11 +341,11 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
 }
 
 // An entry of a moment ago that can stand for a new one too.
+constexpr size_t EntriesThatCount = 8;
 template <class Test>
 EventLogEntry* FindLikeEntry(Test&& isLike) {
-    constexpr size_t lookedAt = 8;
     constexpr int64_t uiTicks = 600;
-    for (size_t i = 0; i < std::min(lookedAt, EventLog.size()); i++) {
+    for (size_t i = 0; i < std::min(EntriesThatCount, EventLog.size()); i++) {
         EventLogEntry& entry = EventLog[i];
         if (UITick - entry.postTime <= uiTicks && isLike(entry)) return &entry;
     }
@@ -504,6 +504,11 @@ std::string FormatEvent(int code, const EventParams& params) {
     return AddKiller(text, code, params);
 }
 
+const EventLogEntry& GetLatestNews() {
+    const auto end = EventLog.begin() + ptrdiff_t(std::min(EntriesThatCount, EventLog.size()));
+    return *std::ranges::max_element(EventLog.begin(), end, {}, &EventLogEntry::postTime);
+}
+
 EventLogEntry* FindNewsOfStrike(const City& city) {
     return FindLikeEntry([&](const EventLogEntry& entry) {
         const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
@@ -544,7 +549,7 @@ void NoteInJournal(const std::string& news, const GlobePoint& place) {
     EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
 
-bool PostEvent(int number, const GlobePoint& position, const EventParams& event) {
+bool PostEvent(int number, const GlobePoint& position, const EventParams& event, bool mayPause) {
     EventParams params = event;
     params.position = position;
     EventCode* code = FindEventCode(number);
@@ -568,7 +573,7 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event)
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
-    const bool pauses = code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
+    const bool pauses = mayPause && code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
     if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
     if (pauses) SetPlayerPause(true, LocalPlayer, true);
     if (pauses || code->ownSound) Happened.journalSounds(*code);

@@ -53,7 +53,7 @@ struct EventParams {
     GlobePoint position{};  // all 0: none
 };
 // True when it paused the game.
-bool PostEvent(int code, const GlobePoint& position, const EventParams& params);
+bool PostEvent(int code, const GlobePoint& position, const EventParams& params, bool mayPause = true);
 std::string FormatEvent(int code, const EventParams& params);
 std::string AddPlace(const std::string& text, const GlobePoint& point);  // by the nearest city
 // What has no code: it stops nothing. With a place the text says where, and a click leads there.
@@ -80,7 +80,8 @@ struct EventLogEntry {
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
-extern std::deque<EventLogEntry> EventLog;  // newest first
+extern std::deque<EventLogEntry> EventLog;  // newest first, but for those that stand for a later event too
+const EventLogEntry& GetLatestNews();       // of a log that isn't empty
 // The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);

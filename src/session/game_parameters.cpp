@@ -7,6 +7,7 @@
 #include "core/files/file.h"
 #include "core/text/definition_format.h"
 #include "nav/border_set.h"
+#include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "session/distribution.h"
 #include "session/rule_editing.h"
@@ -176,8 +177,8 @@ void GameParameters::ApplyTechLevel(int level) {
             SetTechnologyProgress(*technology, side, granted ? technology->points : 0);
     }
     std::ranges::reverse(GrantedTechnologies);
-    if (WorldState* world = GetCurrentWorld())
-        for (PlayerWorldState& player : world->players) player.TechLevel = float(level);
+    if (GetCurrentWorld())
+        for (int side = 0; side < Sides; side++) SetPlayerTechLevel(side, float(level));
 }
 
 // ---- The sides' lists ----

@@ -176,13 +176,12 @@ static bool OnlyTouchesBorder(const Unit& unit) {
     return false;
 }
 
-// Who stood deep in a land when it was closed may leave it.
-static bool GoesHome(const Unit& unit) {
-    if (unit.Type->UnitClass != GroundClass || !IsUnderway(unit)) return false;
-    const GlobePoint& end = unit.Route->end;
-    return !IsClosedTo(unit, end.mapX, end.mapY) && IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) &&
-           !IsBesideOpenLand(unit, unit.Position);
+bool MayLeaveClosedLandFor(const Unit& unit, const GlobePoint& end) {
+    return unit.Type->UnitClass == GroundClass && !IsClosedTo(unit, end.mapX, end.mapY) &&
+           IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) && !IsBesideOpenLand(unit, unit.Position);
 }
+
+static bool GoesHome(const Unit& unit) { return IsUnderway(unit) && MayLeaveClosedLandFor(unit, unit.Route->end); }
 
 bool TouchesClosedBorder(const Unit& unit) {
     return IsPeaceTimerActive() && IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) && OnlyTouchesBorder(unit);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
@@ -21,7 +22,7 @@
 namespace {
 
 // Aircraft may leave so much too early. They circle until it is time.
-constexpr float TimeToSpare = 0.5f;
+constexpr float TimeToSpare = 0.2f;
 
 float TimeOfWay(float km, float speed) { return speed > 0 ? km / speed : 0; }
 
@@ -117,58 +118,19 @@ bool IsTimed(const UnitOrder& order) {
     return order.compl_ > 0 && (order.kind == otAttack || (order.kind == otLaunchAircraft && order.subject));
 }
 
-// One of the launch slots through which a host's guests leave it.
-class Airway {
-  public:
-    Airway(const Unit& host, int slot)
-        : m_interval(GlobalAircraftLaunchDelayModifier * host.Type->SlotTime[slot]),
-          m_free(size_t(std::max(host.Type->SlotLaunch[slot], 1))) {
-        for (const WeaponDelay& delay : host.Delays) {
-            if (delay.key != WeaponDelay::HostingKey(slot)) continue;
-            if (delay.O == WeaponDelay::Activation)
-                for (float& free : m_free) free = std::max(free, delay.time);
-            else
-                *std::ranges::min_element(m_free) = delay.time;
-        }
+// Guests leave their host one after another: who shares launches with others leaves before them.
+void SpreadLaunches(const Unit& host, std::vector<TimedOrder>& timed) {
+    std::ranges::stable_sort(timed, {}, &TimedOrder::start);
+    std::map<int, float> next;  // by slot
+    for (auto& [order, start] : std::views::reverse(timed)) {
+        if (order.kind != otLaunchAircraft) continue;
+        const int slot = GetHangarSlotOfType(host, *order.subject->Type);
+        const float interval = GlobalAircraftLaunchDelayModifier * host.Type->SlotTime[slot] /
+                               float(std::max(host.Type->SlotLaunch[slot], 1));
+        const auto later = next.try_emplace(slot, NoWeaponWait).first;
+        later->second = start = std::min(start, later->second - interval);
     }
-    // Gives when the next guest leaves: not before that time.
-    float Launch(float earliest) {
-        float& free = *std::ranges::min_element(m_free);
-        const float start = std::max(earliest, free);
-        free = start + m_interval;
-        return start;
-    }
-    float TimeBetweenLaunches() const { return m_interval / float(m_free.size()); }
-
-  private:
-    float m_interval;
-    std::vector<float> m_free;  // from when on each of its launches can be made again
-};
-
-class Airways {
-  public:
-    explicit Airways(const Unit& host) : m_host(host) {}
-    Airway& Of(const UnitOrder& launch) {
-        const int slot = GetHangarSlotOfType(m_host, *launch.subject->Type);
-        return m_airways.try_emplace(slot, m_host, slot).first->second;
-    }
-
-  private:
-    const Unit& m_host;
-    std::map<int, Airway> m_airways;
-};
-
-// Who shares an airway with others leaves before them.
-void SpreadLaunches(Airways& airways, std::vector<TimedOrder>& launches) {
-    std::ranges::stable_sort(launches, {}, &TimedOrder::start);
-    std::map<const Airway*, float> next;
-    for (auto launch = launches.rbegin(); launch != launches.rend(); ++launch) {
-        const Airway& airway = airways.Of(launch->order);
-        const auto later = next.try_emplace(&airway, NoWeaponWait).first;
-        launch->start = std::min(launch->start, later->second - airway.TimeBetweenLaunches());
-        later->second = launch->start;
-    }
-    std::ranges::stable_sort(launches, {}, &TimedOrder::start);
+    std::ranges::stable_sort(timed, {}, &TimedOrder::start);
 }
 
 }  // namespace
@@ -211,21 +173,21 @@ void InsertWaits(Unit& unit) {
     float waited = waits ? orders.front().compl_ : 0;
     const float end = waited + unit.WarPlanState->PlannedTime;
 
-    std::vector<TimedOrder> attacks, launches, timed;
+    std::vector<TimedOrder> timed;
+    float attacked = 0;
     for (const UnitOrder& order : orders)
         if (order.kind == otAttack)  // a wait holds back all orders behind it, later waits too
-            attacks.push_back({order, std::max(waited + order.compl_, attacks.empty() ? 0 : attacks.back().start)});
+            timed.push_back({order, attacked = std::max(attacked, waited + order.compl_)});
         else if (IsTimed(order))
-            launches.push_back({order, end - EstimateGuestAttackTime(*order.subject, order)});
-    Airways airways(unit);
-    SpreadLaunches(airways, launches);
-    std::ranges::merge(launches, attacks, std::back_inserter(timed), {}, &TimedOrder::start, &TimedOrder::start);
+            timed.push_back({order, end - EstimateGuestAttackTime(*order.subject, order)});
+    SpreadLaunches(unit, timed);
 
     OrderList held;
     for (auto& [order, start] : timed) {
-        if (start > waited + (order.kind == otAttack ? 0 : TimeToSpare))
+        const bool launches = order.kind == otLaunchAircraft;
+        if (start > waited + (launches ? TimeToSpare : 0))
             held.push_back(MakeWait(unit, start - std::exchange(waited, start)));
-        order.compl_ = order.kind == otAttack ? 0 : std::max(end - airways.Of(order).Launch(waited), 0.f);
+        order.compl_ = launches ? end - std::max(start, waited) : 0;
         held.push_back(order);
     }
     if (waits && held.front().kind == otWait) {

@@ -123,15 +123,17 @@ TEST_F(GameSetup, WhatLacksItsResearchOrThePointsIsDropped) {
 }
 
 TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
-    CurrentMap->AvailableUnits = {Units("Tank", 1)};
+    CurrentMap->AvailableUnits = {Units("Tank", 1), Units("MissileBoat", 2)};
     CurrentMap->AvailableTechnologies = Techs({"U_Tank", "L_CompositeArmour"});
     CurrentMap->AvailablePoints = 1e6f;
     setup.Wanted = GetMapDefaultLists();
     setup.SetTechLevel(1);
-    EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "L_CompositeArmour"));
+    EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "2 MissileBoat", "L_CompositeArmour"));
     EXPECT_TRUE(IsTechnologyResearched(Tech("U_Tank"), 3));
+    setup.SetTechLevel(4);
+    EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "2 StealthBoat"));
     setup.SetTechLevel(0);
-    EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "U_Tank", "L_CompositeArmour"));
+    EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "2 MissileBoat", "U_Tank", "L_CompositeArmour"));
 }
 
 // As a battle that was won grants it for the next.
@@ -338,6 +340,9 @@ TEST_F(GameSetup, AUnitsPriceLeavesOutTheMissilesThatItDoesNotBring) {
     shop.Suppose(research);
     const UnitType& silo = *FindUnitTypeByName("MissileSilo", true);
     EXPECT_EQ(shop.PriceOf(silo), 4 * GetProductionCost(silo, 0));
+    const UnitType& satellite = *FindUnitTypeByName("SpySatellite", true);
+    EXPECT_EQ(shop.PriceOf(satellite), 4 * satellite.ProductionCost) << "research changes no price after the purchase";
+    EXPECT_FLOAT_EQ(GetTechLevelCostMultiplier(0, Tech("U_KillerSatellite")), 1.35f) << "one level further";
 }
 
 TEST_F(GameSetup, SavedForcesFitOnlyThePricesTheyWereBoughtAt) {

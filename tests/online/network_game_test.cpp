@@ -86,6 +86,9 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
         const int64_t tick = player->Number("tick");
         EXPECT_GT(player->Number("dialog"), tick + 100) << "the game waits for somebody's dialog";
     }
+    ben.Ask("order");
+    for (RemotePlayer* player : {&anna, &ben}) EXPECT_TRUE(player->Comes("still", "1")) << "what Ben has built";
+    for (const char* command : {"ignore_events", "resume"}) ben.Ask(command);
 
     // Into the running game after a crash, into the paused one with the world still loaded.
     anna.Ask("defeat 3");

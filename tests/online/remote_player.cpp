@@ -12,8 +12,10 @@
 #include "menus/save_games.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
+#include "net/messages/construction.h"
 #include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
+#include "net/messages/events.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
 #include "net/messages/player_settings.h"
@@ -39,6 +41,7 @@
 #include "online/user_management.h"
 #include "players/offers.h"
 #include "players/surrender.h"
+#include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "seams/turns.h"
@@ -249,6 +252,16 @@ std::string Build(Words words) {
     return "no city";
 }
 
+// One unit; the game is to stop when it is there.
+std::string OrderAndAwait(Words) {
+    constexpr int UnitBuilt = 2112;
+    SendEventFilter(LocalPlayer, UnitBuilt, true, false);
+    SendEventAutopause(LocalPlayer, false);
+    UnitType* type = FindUnitTypeByName("Infantry", true);
+    RequestConstruction(LocalPlayer, InitUnitConstructionItem(type, LocalPlayer, true), false, 1);
+    return "";
+}
+
 int FindNewestOwnUnit() {
     int newest = 0;
     for (const UnitNode& node : referenceWorld->units)
@@ -383,6 +396,8 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
          return referenceWorld->tick;
      })},
     {"build", Build},
+    {"order", OrderAndAwait},
+    {"ignore_events", Does([](Words) { SendEventAutopause(LocalPlayer, true); })},
     {"speed", Does([](Words words) { RequestGameSpeed(Next(words)); })},
     {"pause", Does([](Words) { RequestPause(false); })},
     {"resume", Does([](Words) { RequestResume(false); })},

@@ -224,3 +224,26 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
     EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }
+TEST_F(Clicks, OnlyShipsThatLackMissilesSailForThem) {
+    EmptyStockpile();
+    Unit &frigate = Add("Frigate", LocalPlayer, AtSea(0)), &cruiser = Add("Cruiser", LocalPlayer, AtSea(40));
+    Choose({&frigate, &cruiser});
+    SetHudSelectedUnit(&frigate);
+    HudPanelToggles& toggles = TheHud().toggles;
+    FillCommandPanel(frigate, toggles);
+    ASSERT_FALSE(toggles.IsLocked(ResupplyButton));
+    toggles.commands[ResupplyButton].action();
+    EXPECT_TRUE(Play([&] { return !cruiser.CurrentOrder.empty(); }, 100));
+    EXPECT_TRUE(frigate.CurrentOrder.empty());
+}
+
+TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
+    for (const char* type : {"Infantry", "Tank"}) PutAboard(ship, Add(type, LocalPlayer, Near("Madrid", -80, 60)));
+    Choose(ship);
+    ASSERT_EQ(ListCommandedHostedTypes(ship).front().type, Type("Infantry"));
+    TheHud().toggles.open[FirstLaunchButton] = true;
+    EXPECT_TRUE(Click(LeftUp, Near("Algiers", 0, 30)).accepted);
+    EXPECT_FALSE(Click(LeftUp, Near("Algiers", 0, 30)).accepted);
+    EXPECT_EQ(ship.Hosted.size(), 1u);
+}

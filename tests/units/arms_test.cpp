@@ -9,6 +9,7 @@
 #include "seams/units.h"
 #include "state/explosion.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_life.h"
@@ -40,6 +41,29 @@ TEST_F(Arms, JammersAndPulsesBlindEnemyRadars) {
     EXPECT_EQ(GetRadarRange(own), ownRange);
     EXPECT_EQ(FindCityByName("Moscow", true)->Population.reference, FindCityByName("Moscow", true)->OriginalPopulation);
     EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 10000)) << "it passes";
+}
+
+// Two that stand still are looked at once for all, unless something changes.
+TEST_F(Arms, ARadarLosesFromSightWhatItNoLongerReaches) {
+    Add("CommandPost", LocalPlayer, Near("Madrid", -60, 60));
+    Unit& radar = Add("NavalBase", LocalPlayer, Near("Madrid", -60, 100));
+    Play(30);
+    const Unit& near = Add("AirBase", enemy, Near("Madrid", -60, 210));
+    const Unit& far = Add("AirBase", enemy, Near("Madrid", -60, 100 + 1.05f * GetRadarRange(radar)));
+    auto comesToSee = [&](const Unit& base, bool seen) {
+        return Play([&] { return bool(base.Visibility[size_t(LocalPlayer)].vis) == seen; }, 9000);
+    };
+    ASSERT_TRUE(comesToSee(near, true));
+    RequestTargetDefcon(1);
+    ASSERT_TRUE(comesToSee(far, true));
+    RequestTargetDefcon(0);
+    EXPECT_TRUE(comesToSee(far, false));
+    {
+        const HeadWorldScope scope;
+        AddLastingExplosionEffect(Deciding(radar), nullptr, *FindExplosionTypeByName("emp_burst"), enemy);
+    }
+    EXPECT_TRUE(comesToSee(near, false));
+    EXPECT_TRUE(comesToSee(near, true)) << "it passes";
 }
 
 TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {

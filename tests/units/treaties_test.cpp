@@ -229,7 +229,10 @@ TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {
     Move(tank, Near("Moscow", 100, 0));
     Play(500);
     EXPECT_LT(DistanceKmToLocation(tank, before), 10) << "nobody goes on through it";
-    Move(tank, Near("Madrid", 60, 0));
+    const GlobePoint home = Near("Madrid", 60, 0);
+    Route route;
+    EXPECT_FALSE(BuildOrderAtCursor(tank, home, CursorMove, nullptr, route, {}).front().opt.wayBlocked);
+    Move(tank, home);
     EXPECT_TRUE(Play([&] { return GetTerritoryOwner(tank) == LocalPlayer; }, 15000));
 }
 

@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "ai/diplomacy/offer_outcomes.h"
+#include "ai/map/blocked_zones.h"
 #include "ai/map/places.h"
 #include "ai/missions/mission_set.h"
 #include "ai/missions/regions.h"
@@ -270,8 +271,9 @@ void ReactToRegionNews(AIStrategy& strategy) {
 // ---- What the game asks ----
 
 void StampStrategyUnits(int player, int slot, int64_t stamp) {
-    const AIStrategy* strategy = GetStrategy(player);
+    AIStrategy* strategy = GetStrategy(player);
     if (!strategy || InHeadWorld()) return;
+    if (!headWorld) UpdateBlockedZones(*strategy);  // where it doesn't think nobody else forgets who is gone
     auto keep = [&](const Unit* unit) {
         if (unit) StampLinkedUnits(*unit, slot, stamp);
     };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
@@ -129,22 +130,22 @@ bool WouldStillFollow(const Unit& unit) {
 
 // ---- Commands ----
 
-// The selected unit has passed the test of its button; the others of the selection take part if they can.
+// A button is free when any of the selection can do what it says, and those do it. The selected unit comes first.
 template <class Action>
 void ForSelection(int (*findLock)(const Unit&), Action action) {
     Unit* selected = GetSelectedUnit();
-    if (selected) action(*selected);
+    if (selected && !findLock(*selected)) action(*selected);
     for (Unit* unit : GetSelectedUnitList())
         if (unit != selected && !findLock(*unit)) action(*unit);
 }
 
 void ResupplySelectedUnits() {
-    ForSelection(FindLockOfResupply, [](Unit& unit) { RequestResupply(unit, &unit == GetSelectedUnit()); });
+    ForSelection(FindLockOfResupply,
+                 [isFirst = true](Unit& unit) mutable { RequestResupply(unit, std::exchange(isFirst, false)); });
 }
 
 void FillSelectedHosts() {
     ForSelection(FindLockOfFilling, [](Unit& unit) {
-        if (!HasFreeHangarSpace(unit)) return;
         FillHostedUnits(unit, {.order = true});
         ShowUnitResponse(unit, SupplyResponse, true);
     });
@@ -205,8 +206,24 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
     if (unit.State & (WaitsForGuests | WaitsForMissiles)) commands[StopButton].locked = false;
 }
 
+// Cargo comes and goes, and with it the types that are listed: an armed launch stays that of its type. With nobody left
+// aboard one more click is still meant for it.
+void FollowArmedType(const Unit& unit, const std::vector<HostedTypeCount>& types, HudPanelToggles& panel) {
+    const auto before = std::exchange(panel.launchedTypes, {});
+    for (size_t i = 0; i < types.size(); i++) panel.launchedTypes[i] = types[i].type;
+    if (std::exchange(panel.launcher, unit.UID) != unit.UID || types.empty()) return;
+    for (int i = 0; i < LaunchButtonCount; i++) {
+        if (!panel.open[FirstLaunchButton + i] || before[i] == panel.launchedTypes[i]) continue;
+        panel.open[FirstLaunchButton + i] = false;
+        const auto place = std::ranges::find(types, before[i], &HostedTypeCount::type);
+        if (place != types.end()) panel.open[FirstLaunchButton + (place - types.begin())] = true;
+        return;
+    }
+}
+
 void FillLaunchButtons(const Unit& unit, HudPanelToggles& panel) {
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
+    FollowArmedType(unit, types, panel);
     for (size_t i = 0; i < LaunchButtonCount; i++) {
         PanelCommand& command = panel.commands[FirstLaunchButton + i];
         command.label = GetUIString(LaunchText);

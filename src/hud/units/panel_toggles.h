@@ -1,9 +1,12 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 
 #include "hud/hud_skin.h"
+
+struct UnitType;
 
 // The buttons under the panel of the selected unit. The first ten are numbered like the commands at the cursor.
 enum PanelButton {
@@ -37,6 +40,8 @@ struct HudPanelToggles {
     std::array<bool, PanelButtonCount> open{};  // armed by a click
     std::array<bool, PanelButtonCount> held{};  // armed by its key; the game loop clears these in every frame
     int hovered = -1;
+    uint32_t launcher = 0;  // whose launch buttons they are, and what these send
+    std::array<const UnitType*, LaunchButtonCount> launchedTypes{};
 
     bool IsLocked(int button) const { return commands[button].locked; }
     bool IsArmed(int button) const { return open[button] || held[button]; }

@@ -15,6 +15,7 @@
 #include "menus/setup/texts.h"
 #include "menus/setup/type_pictures.h"
 #include "menus/user_files.h"
+#include "rules/level_rules.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/pictures.h"
@@ -210,9 +211,9 @@ void DistributionEditor::Draw() {
 
 bool RunDistributionEditor(float& budget, GameParameters& setup, bool mapStart) {
     DistributionEditor editor(setup, budget, mapStart);
-    if (WorldState* world = GetCurrentWorld()) {
-        float& level = world->players[editor.shop.Side()].TechLevel;
-        level = std::max(level, float(setup.TechLevel));
+    if (const WorldState* world = GetCurrentWorld()) {
+        const int side = editor.shop.Side();
+        SetPlayerTechLevel(side, std::max(world->players[side].TechLevel, float(setup.TechLevel)));
     }
     if (!editor.Run()) return false;
     budget = editor.shop.PointsLeft();

@@ -49,7 +49,7 @@ std::vector<MissileType*> ForceShop::MissilesOnOffer() const {
     return offer;
 }
 
-int ForceShop::PriceOf(const UnitType& type) const { return ShownPoints(GetDistributionCost(type, m_side)); }
+int ForceShop::PriceOf(const UnitType& type) const { return ShownPoints(GetDistributionCost(type)); }
 
 int ForceShop::PriceOf(const MissileType& type) const { return ShownPoints(GetDistributionCost(type)); }
 

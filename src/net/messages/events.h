@@ -62,7 +62,7 @@ struct TechnologyNotice : EventNotice {
 };
 
 void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value);
-void SendEventNotifyType(int player, int code, UnitType* type, int value, bool mayPause = true);
+void SendEventNotifyType(int player, int code, UnitType* type, int value);
 // The value of news that a city is besieged or lost: who does it, or that others lose what they had taken.
 constexpr int CityLostAgain = 1;
 constexpr int ValueOfTakers(PlayerSet players) { return int(players.bits << 1); }

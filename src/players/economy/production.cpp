@@ -59,7 +59,7 @@ void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
     PostBuiltEvent(player, type);
     if (!isAI)
         SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,
-                            0, !state.Construction.empty());
+                            0);
 }
 
 void DeliverMissile(MissileType& type, int player) {

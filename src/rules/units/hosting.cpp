@@ -100,8 +100,12 @@ static const MissileList& GetFirstLoad(const UnitType& type, int player) {
     return config ? GetMissilesForUnitType(*config, player, type) : none;
 }
 
+static float GetOwnCost(const UnitType& type, int player) {
+    return player < 0 ? type.ProductionCost : GetProductionCost(type, player);
+}
+
 float GetTotalProductionCost(const UnitType& type, int player) {
-    float cost = GetProductionCost(type, player);
+    float cost = GetOwnCost(type, player);
     VisitHosted(type, LaunchSlots, [&](const UnitTypeCountNode& node) {
         cost += float(node.count) * GetTotalProductionCost(*node.type, player);
         return false;
@@ -112,7 +116,7 @@ float GetTotalProductionCost(const UnitType& type, int player) {
 }
 
 float GetCostWithoutMissiles(const UnitType& type, int player) {
-    float cost = GetProductionCost(type, player);
+    float cost = GetOwnCost(type, player);
     VisitHosted(type, LaunchSlots, [&](const UnitTypeCountNode& node) {
         cost += float(node.count) * GetCostWithoutMissiles(*node.type, player);
         return false;

@@ -32,16 +32,17 @@ bool MayPause(int player) {
 }
 
 // Every process is stopped at the tick of an event that pauses the game. None when there is nothing to tell.
-std::optional<EventNotice> StartNotice(int player, int number, bool mayPause = true) {
+std::optional<EventNotice> StartNotice(int player, int number) {
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return std::nullopt;
-    const bool pauses = mayPause && InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     return EventNotice{player, pauses, number};
 }
 
 void ApplyNotice(const EventNotice& notice, const GlobePoint& place, const EventParams& params) {
-    const bool paused = notice.player == LocalPlayer && PostEvent(notice.code, place, params);
+    const bool mayPause = notice.pauses || !IsNetworkGame();  // where several play, all stand still or nobody does
+    const bool paused = notice.player == LocalPlayer && PostEvent(notice.code, place, params, mayPause);
     if (notice.pauses && !paused) SetPlayerPause(true, notice.player, true);
 }
 
@@ -104,8 +105,8 @@ void TypeNotice::Form(MessageForm& form) {
 }
 void TypeNotice::Apply() { ApplyNotice(*this, place, {.unitType = type, .value = value}); }
 
-void SendEventNotifyType(int player, int code, UnitType* type, int value, bool mayPause) {
-    if (const auto head = StartNotice(player, code, mayPause)) Tell(TypeNotice{*head, type, value});
+void SendEventNotifyType(int player, int code, UnitType* type, int value) {
+    if (const auto head = StartNotice(player, code)) Tell(TypeNotice{*head, type, value});
 }
 
 void CityNotice::Form(MessageForm& form) {

@@ -159,7 +159,7 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     }
     const bool hovered = list.HasMouse() && Box{timeX, y, list.Right() - timeX, height}.HasMouse();
     if (hovered) Log.hover.entry = number;
-    const bool newest = entry.postTime == EventLog.front().postTime;
+    const bool newest = entry.postTime == GetLatestNews().postTime;
     hudkit::Write(timeX, y, time, TextSize, PaletteSand);
     hudkit::WriteWrapped(textX, y, textWidth, entry.text, TextSize,
                          hovered ? PaletteHovered : GetEventColour(entry, newest ? PaletteTitle : PaletteDim));
@@ -284,7 +284,7 @@ bool JumpToLogEntry(const EventLogEntry* entry) {
     if (IsEventLogOpen()) SayThatTimeStands();
     CloseEventLog();
     if (!entry && EventLog.empty()) return false;
-    const EventLogEntry& event = entry ? *entry : EventLog.front();
+    const EventLogEntry& event = entry ? *entry : GetLatestNews();
     if (event.kind == EventLogEntry::OfCity) {
         FocusViewOnLocation(event.about.city->Position, false);
         return true;

@@ -457,7 +457,8 @@ LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, Ex
         return source ? GetProjectedValue(type, property, *source, &target) : GetProjectedValue(type, property, player);
     };
     const float dose = valueOf(LastingDamageProperty);
-    if (dose == 0 && !RefersTo(*target.Type, &type)) return nullptr;
+    const bool changesUnit = RefersTo(*target.Type, &type);
+    if (dose == 0 && !changesUnit) return nullptr;
     const float duration = valueOf(LastingEffectProperty), minHealth = valueOf(MinHealthPercentageProperty);
     const uint8_t by = player >= 0 ? uint8_t(player) : 255;
     std::lock_guard hold(target.AffectedByExplosion.lock);
@@ -465,6 +466,7 @@ LastingExplosionEffect* AddLastingExplosionEffect(Unit& target, Unit* source, Ex
     auto known = std::ranges::find(list, &type, &LastingExplosionEffect::type);
     if (known == list.end()) {
         list.insert(list.begin(), {&type, duration, dose, duration, minHealth, by});
+        if (changesUnit && target.ContactSchedule) target.ContactSchedule->RescanRequested = true;
         return &list.front();
     }
     if (duration > known->value) {

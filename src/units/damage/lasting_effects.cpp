@@ -12,5 +12,10 @@ void ApplyLastingExplosionEffects(Unit& unit, float dt) {
         if (isDose && effect.lastingDamage != 0) ApplyLastingDamage(unit, effect, effect.value);
         effect.value -= dt;
     }
-    erase_if(effects, [](const LastingExplosionEffect& effect) { return effect.value <= 0; });
+    erase_if(effects, [&](const LastingExplosionEffect& effect) {
+        const bool isOver = effect.value <= 0;
+        if (isOver && unit.ContactSchedule && RefersTo(*unit.Type, effect.type))
+            unit.ContactSchedule->RescanRequested = true;
+        return isOver;
+    });
 }

@@ -47,8 +47,8 @@ void ForgetUnit(const Unit& unit) {
 }
 
 // What the player has placed is selected and shown, with the formation that it joined, but not what the reserve deploys
-// by itself. Others leave him the unit that he is busy with; what a lesson adds is his to select. The map stays where it
-// is while he places further ones, or his next click would put them elsewhere.
+// by itself. Others leave him the unit that he is busy with; what a lesson adds is his to select. The map stays where
+// it is while he places further ones, or his next click would put them elsewhere.
 void ShowNewUnit(Unit& unit, bool inFormation) {
     const Arrival arrival = FindOutArrival(unit);
     const Unit* busyWith = GetSelectedUnit();

@@ -239,7 +239,8 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
         Shot shot(unit, index, target.Position, &target);
         unit.EngageCountdown = uint8_t(std::min<long>(unit.EngageCountdown, std::lround(shot.LaunchTime() * 60)));
         const bool launched = shot.Fire(distance, !MovesByItself(*unit.Type) || !useEngagementRange);
-        if (launched && InHeadWorld() && target.Owner >= 0 && IsAlliedWith(unit.Owner, target.Owner))
+        if (launched && InHeadWorld() && !target.MissileType && target.Owner >= 0 &&
+            IsAlliedWith(unit.Owner, target.Owner))
             SendEventNotify(target.Owner, AllyFiresIntoTerritoryEvent, unit.Position.mapX, unit.Position.mapY, &unit,
                             nullptr, 0);
         fired = true;

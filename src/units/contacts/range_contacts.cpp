@@ -26,8 +26,13 @@ void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 
 
 // ---- Weapons of the unit and of its guests ----
 
+// Fired before its owner and those whom it is aimed at became partners.
+bool FliesAtPartners(const Unit& missile) {
+    return missile.MissileType && !missile.CurrentOrder.empty() && missile.CurrentOrder.front().opt.isNoTreason;
+}
+
 void ExamineEngagementRange(Unit& unit, Unit& other) {
-    if (&other == &unit || IsAlliedWith(unit.Owner, other.Owner)) return;
+    if (&other == &unit || (IsAlliedWith(unit.Owner, other.Owner) && !FliesAtPartners(other))) return;
     bool missile = other.MissileType != nullptr;
     double distance = DistanceKmToUnit(unit, &other);
     double unitSpeed = GetSpeed(unit), speed = unitSpeed + GetSpeed(other);

@@ -158,17 +158,20 @@ void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     Write(x, y, FormatText(GetUIString(SecondsText), dial.budgets[slowest] / cost / 1000), 2, PaletteSand, Right);
 }
 
-// In a line from the clock, with the countdowns beside it, to the dial. Without room for its place it goes without.
+// In a line from the clock, with the countdowns beside it, to the dial. Without room for its place it goes without, and
+// beside a long countdown it stands above the buttons.
 void TellOfSlowingMissile(float left) {
     const Unit* missile = FindSlowingMissile();
     if (!missile || !missile->MissileType || missile->Owner < 0) return;
-    const float right = GetGaugeBox().Right(), room = right - left;
+    const Box gauge = GetGaugeBox();
     const std::string name =
         FormatText(GetUIString(SlowedText), NameOf(*missile->MissileType), NameOf(PlayerTable[missile->Owner]));
+    const bool raised = TextWidth(name, 1) > gauge.Right() - left;
+    const float room = gauge.Right() - (raised ? 0 : left);
     std::string text = AddPlace(name, missile->Position);
     if (TextWidth(text, 1) > room) text = name;
-    Write(right, ScreenHeight() - Sy(8) - LineHeight(2), text, FindFontSizeForWidth(text, room, 2, 1), PaletteSand,
-          Right);
+    const float bottom = raised ? gauge.y - Sy(200) : ScreenHeight() - Sy(8);
+    Write(gauge.Right(), bottom - LineHeight(2), text, FindFontSizeForWidth(text, room, 2, 1), PaletteSand, Right);
 }
 
 // ---- The clock ----

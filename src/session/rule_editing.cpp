@@ -11,6 +11,7 @@
 #include "session/setup_rules.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 
 bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& technology) {
     return std::ranges::find(list, &technology, &TechnologyLink::technology) != list.end();
@@ -92,15 +93,23 @@ static bool IsOneTeam(const decltype(GameRules::SideTeams)& teams, PlayerSet sid
     return inGame.size() == 1;
 }
 
+void KeepOpponents(GameParameters& setup, PlayerSet sides) {
+    PlayerSet owners;
+    for (const auto& region : setup.Regions)
+        if (IsPlayer(region->Owner)) owners.Add(region->Owner);
+    if (!setup.Regions.empty()) sides &= owners;
+    if (IsOneTeam(setup.SideTeams, sides)) setup.SideTeams = GameRules().SideTeams;
+}
+
 bool LoadSettingsPreset(GameParameters& setup, const std::string& path) {
     FileStruct file;
     GameParameters preset;
     if (!file.Open(path.c_str(), "rb") || !preset.LoadPreset(file)) return false;
     preset.ResolveDisabledMissiles();
     static_cast<GameRules&>(setup) = preset;
-    if (IsOneTeam(setup.SideTeams, GetActivePlayerMask())) setup.SideTeams = GameRules().SideTeams;
     setup.SetTechLevel(preset.TechLevel);
     CopyRegionOwners(setup.Regions, preset.Regions);
+    KeepOpponents(setup, GetActivePlayerMask());
     setup.RemapEntries = preset.RemapEntries;
     ShowRegionLayout(setup.Regions, setup.RemapEntries);
     return true;

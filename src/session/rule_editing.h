@@ -22,6 +22,9 @@ void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup);
 // the map's forces.
 void DealForces(GameParameters& setup);
 
+// Where all of these sides that have land are in one team, each is alone again.
+void KeepOpponents(GameParameters& setup, PlayerSet sides);
+
 // Both change the rules and leave who plays, and where, as it is.
 void LoadStandardSettings(GameParameters& setup);
 bool LoadSettingsPreset(GameParameters& setup, const std::string& path);

@@ -403,8 +403,9 @@ TEST_F(GameSetup, SidesLeaveDownToTwoAndTheChosenColourFollowsThePlayer) {
     for (int side : {3, 2, 1}) ToggleSideInGame(screen, side);  // the only opponent stays, and so do the last two
     EXPECT_EQ(GetActivePlayerMask().bits, 0b1010u);
 
-    setup.PredefinedTeams = false;
+    setup.SideTeams[2] = 0;  // with whom alone he shares the land
     for (auto& region : setup.Regions) region->Owner = region->Index % 2 * 2;
+    KeepOpponents(setup, PlayerSet::Everybody);
     SyncSidesWithRegions(screen, true);
     EXPECT_EQ(GetActivePlayerMask().bits, 0b0101u);
 }

@@ -86,6 +86,30 @@ TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {
     Play(300);
 }
 
+TEST_F(Arms, MedicineShortensTheEpidemicsOfWhoeverHasIt) {
+    Technology& medicine = *FindTechnologyByName("E_Medicine", true);
+    for (auto& progress : medicine.progress) {
+        progress[size_t(LocalPlayer)] = medicine.points;
+        progress[size_t(enemy)] = 0;
+    }
+    Stock(LocalPlayer, "BiologicalMissile", 2);
+    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -500, 0));
+    RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Biological"));
+    Unit& target = Add("RadarStation", enemy, Near("Moscow", -150, 0));
+    const Unit& own = Add("SupplyColumn", LocalPlayer, Near("Moscow", -150, 12));
+    Play(30);
+    Attack(launcher, target);
+    ASSERT_TRUE(Play([&] { return !own.AffectedByExplosion.list.empty(); }, 3000));
+    auto lasts = [](const Unit& unit) {
+        return unit.AffectedByExplosion.list.empty() ? 0 : unit.AffectedByExplosion.list.front().lastingEffect;
+    };
+    const float whole = FindExplosionTypeByName("biological_cloud")->LastingEffect;
+    EXPECT_FLOAT_EQ(lasts(target), whole);
+    EXPECT_FLOAT_EQ(lasts(own), whole / 2);
+    EXPECT_FLOAT_EQ(lasts(Deciding(target)), whole);
+    EXPECT_FLOAT_EQ(lasts(Deciding(own)), whole / 2);
+}
+
 TEST_F(Arms, TroopsTakeWhatIsLeftUnguarded) {
     Add("RadarStation", enemy, Near("Moscow", -150, 0));
     for (float south : {-8.f, -3.f, 3.f, 8.f}) Add("Tank", LocalPlayer, Near("Moscow", -160, south));

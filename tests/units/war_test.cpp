@@ -23,6 +23,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/placement.h"
+#include "units/unit_place.h"
 #include "units/watched_war.h"
 
 namespace {
@@ -341,6 +342,20 @@ TEST_F(War, WhoExchangesLandLeavesWhatHeGave) {
     Play(20);
     for (auto [player, other] : {std::pair(enemy, LocalPlayer), {LocalPlayer, enemy}})
         EXPECT_GT(headWorld->players[player].ForceWithdrawTick[other], 0) << player;
+}
+
+TEST_F(War, WhoGivesLandInWarLeavesThatLandAlone) {
+    const int madrid = CityNamed("Madrid").RegionIndex;
+    const Unit& invader = Add("Tank", LocalPlayer, Near("Moscow", 100, 0));
+    const Unit& garrison = Add("Tank", LocalPlayer, Near("Madrid", 60, 0));
+    Play(30);
+    ASSERT_EQ(GetRegionIndex(garrison), madrid);
+    ASSERT_EQ(GetTerritoryOwner(invader), enemy);
+    ApplyOffer(MakeOffer(LocalPlayer, enemy, {{OfferTerritory, madrid}}, {}));
+    ASSERT_TRUE(Play([&] { return GetRegionByIndex(madrid)->Owner == enemy; }, 300));
+    Play(60);
+    EXPECT_TRUE(invader.CurrentOrder.empty());
+    EXPECT_FALSE(garrison.CurrentOrder.empty());
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

@@ -13,6 +13,7 @@
 #include "players/economy/statistics.h"
 #include "render/unit_display.h"
 #include "session/game_speed_table.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
@@ -87,8 +88,11 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
         AddFact(panel, FormatText(GetUIString(BesiegedByText), "", name), player.CurrentColor, 0);
     }
-    if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0)
-        AddFact(panel, FormatText("%s %s", GetUIString(RecoversInText), FormatWait(ticks, false)), InfoValueColour, -1);
+    if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0) {
+        const bool recovers = CurrentMap->TimeToFullProductionAfterOccupation < GameRules::Never;
+        AddFact(panel, FormatText("%s %s", GetUIString(RecoversInText), FormatWait(recovers ? ticks : -1, false)),
+                InfoValueColour, -1);
+    }
 }
 
 // What the region gives its owner, in parts of the nation's production, science and espionage.

@@ -233,12 +233,12 @@ void AdvancedSettingsDialog::DrawTeamEditor(Box& column) {
         Box row = column.TakeTop(RowHeight());
         row.TakeLeft(MenuUnits(56));
         // Nobody may join the last opponent of all others, and so he can't be moved either.
-        bool hovered =
-            OnClick(row.HasMouse() && (dominant == -1 || teams[side] == dominant), ToggleSound, Editing([this, side] {
-                        m_pickedSide = side;
-                        m_pickerX = float(Input.mouse.x) + MenuUnits(64);
-                        m_pickerY = float(Input.mouse.y) - MenuUnits(32);
-                    }));
+        const bool movable = CountActivePlayers() > 2 && (dominant == -1 || teams[side] == dominant);
+        bool hovered = OnClick(row.HasMouse() && movable, ToggleSound, Editing([this, side] {
+                                   m_pickedSide = side;
+                                   m_pickerX = float(Input.mouse.x) + MenuUnits(64);
+                                   m_pickerY = float(Input.mouse.y) - MenuUnits(32);
+                               }));
         Box swatch = row.TakeLeft(row.height, MenuUnits(16));
         if (joined)
             FillMenuRect({swatch.x - MenuUnits(12), swatch.y - row.height, MenuUnits(6), 2 * row.height}, PaletteCold);

@@ -342,6 +342,7 @@ bool RunRegionDistributionScreen(GameParameters& setup) {
     if (accepted) {
         CopyRegionOwners(setup.Regions, screen.regions);
         setup.RemapEntries = screen.renames;
+        KeepOpponents(setup, PlayerSet::Everybody);
     }
     ShowRegionLayout(setup.Regions, setup.RemapEntries);
     return accepted;

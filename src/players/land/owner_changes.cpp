@@ -12,6 +12,7 @@
 #include "players/land/ownership_jobs.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/schedule.h"
@@ -19,6 +20,9 @@
 #include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/tick/reactions.h"
+#include "units/unit_place.h"
+#include "units/unit_queries.h"
 
 namespace {
 
@@ -140,6 +144,30 @@ class AttacksOnLand {
     OrdersEnd m_end = CarriedOut;  // of the order that was looked at last
 };
 
+using ChangedRegions = std::vector<std::pair<const Region*, int>>;  // with the old owner
+
+// At war all other land of the new owner stays open to the old one's troops.
+void MarkThoseInGivenLand(const ChangedRegions& changed) {
+    const HeadWorldScope inHeadWorld;
+    for (const UnitNode& node : headWorld->units) {
+        Unit& unit = *node.unit;
+        auto hasGiven = [&](const Region* region) {
+            return std::ranges::count(changed, std::pair(region, unit.Owner));
+        };
+        if (hasGiven(GetRegion(unit)) && hasGiven(GetDestinationRegion(unit))) unit.KillFlags |= LeavesGivenLand;
+    }
+}
+
+void WithdrawFromGivenLand(const ChangedRegions& changed) {
+    std::set<std::pair<int, int>> leaving;  // both sides when land was exchanged
+    for (auto [region, oldOwner] : changed)
+        if (region->IsOwned() && oldOwner >= 0 && !IsAlliedWith(oldOwner, region->Owner))
+            leaving.emplace(oldOwner, region->Owner);
+    if (std::ranges::any_of(leaving, [](auto pair) { return IsAtWarWith(pair.first, pair.second); }))
+        MarkThoseInGivenLand(changed);
+    for (auto [oldOwner, owner] : leaving) RequestForceWithdraw(oldOwner, owner);
+}
+
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
     PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
@@ -155,7 +183,7 @@ void SetCityOwner(City& city, int owner) {
 }
 
 void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRaster> raster) {
-    std::vector<std::pair<const Region*, int>> changed;  // with the old owner
+    ChangedRegions changed;
     AttacksOnLand attacks;
     for (auto [index, owner] : job.changes)
         if (Region* region = GetRegionByIndex(index)) {
@@ -168,11 +196,7 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
     if (!job.hasList) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);
     } else if (headWorld) {
-        std::set<std::pair<int, int>> leaving;  // both sides when land was exchanged
-        for (auto [region, oldOwner] : changed)
-            if (region->IsOwned() && oldOwner >= 0 && !IsAlliedWith(oldOwner, region->Owner))
-                leaving.emplace(oldOwner, region->Owner);
-        for (auto [oldOwner, owner] : leaving) RequestForceWithdraw(oldOwner, owner);
+        WithdrawFromGivenLand(changed);
     }
 }
 

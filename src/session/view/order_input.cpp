@@ -120,6 +120,12 @@ GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
     return isOnlyName || beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
 }
 
+// An army needs one place: the others stay with their leader.
+bool GoesByItself(const Unit* unit) {
+    const Unit* leader = GetLeaderToFollow(*unit);
+    return !leader || !leader->Selected;
+}
+
 // Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
 // of its own.
 class PlacesAround {
@@ -473,14 +479,14 @@ void IssueOrdersAtCursor() {
     auto [units, several] = ChooseOrderedUnits();
     if (!cursor || units.empty()) return;
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
-    PlacesAround places(units.size());
+    PlacesAround places(std::ranges::count_if(units, GoesByItself));
     std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
         const bool lands = IsShip(*unit) && (!IsWaterAt(cursor->mapX, cursor->mapY) ||
                                              (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
         const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
-        const GlobePoint place = unit == units.front() ? point : places.Take(*unit, point);
+        const GlobePoint place = unit == units.front() || !GoesByItself(unit) ? point : places.Take(*unit, point);
         BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), given, refusal);
     }
     if (!given.empty())

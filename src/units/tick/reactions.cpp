@@ -378,6 +378,10 @@ bool GoToHaven(Unit& unit) {
 }  // namespace
 
 void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
+    if (const PlayerSet enemies = players & GetEnemyMask(unit.Owner)) {
+        if (!(unit.KillFlags & LeavesGivenLand)) players = players - enemies;
+        unit.KillFlags &= ~LeavesGivenLand;
+    }
     if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otSelfDestruct)) return;
     auto mustLeave = [&](int landlord) { return landlord != unit.Owner && players.Has(landlord); };
     if (!mustLeave(GetTerritoryOwner(unit)) || !mustLeave(GetDestinationTerritoryOwner(unit))) return;

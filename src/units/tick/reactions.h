@@ -9,7 +9,14 @@ struct Unit;
 struct UnitOrder;
 
 // Bits of Unit::KillFlags: an end that its owner has ordered, and reactions that are due.
-enum KillFlag : uint8_t { EndsByOrder = 1, ReadyForAttack = 2, CoolDown = 4, Evacuate = 8, Disbands = 16 };
+enum KillFlag : uint8_t {
+    EndsByOrder = 1,
+    ReadyForAttack = 2,
+    CoolDown = 4,
+    Evacuate = 8,
+    Disbands = 16,
+    LeavesGivenLand = 32,  // which its owner has just ceded
+};
 
 // What units do by themselves.
 void RunAutomaticReactions(Unit& unit);

@@ -150,8 +150,10 @@ bool MayBeStopped(const Unit& unit) {
            (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }
 
+static bool KeepsToOpenLand(const Unit& unit) { return !unit.Type->CanCrossBorder || IsPeaceTimerActive(); }
+
 static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
-    if (!unit.Type->CanCrossBorder || IsPeaceTimerActive()) return !CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY);
+    if (KeepsToOpenLand(unit)) return !CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY);
     return IsHuman(unit.Owner) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY)) &&
            !HasCeaseFireWith(unit, GetTerritoryOwner(unit));
 }
@@ -176,19 +178,24 @@ static bool OnlyTouchesBorder(const Unit& unit) {
     return false;
 }
 
-bool MayLeaveClosedLandFor(const Unit& unit, const GlobePoint& end) {
-    return unit.Type->UnitClass == GroundClass && !IsClosedTo(unit, end.mapX, end.mapY) &&
-           IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) && !IsBesideOpenLand(unit, unit.Position);
+static bool StandsOnClosedLand(const Unit& unit) { return IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY); }
+
+// Ground troops who stood in a land when it was closed move on inside it, as at a cease-fire.
+static bool WasShutIn(const Unit& unit) {
+    return unit.Type->UnitClass == GroundClass && !unit.CameOverBorder && StandsOnClosedLand(unit);
 }
 
-static bool GoesHome(const Unit& unit) { return IsUnderway(unit) && MayLeaveClosedLandFor(unit, unit.Route->end); }
+void NoteBorder(Unit& unit, const GlobePoint& next) {
+    unit.CameOverBorder = unit.Type->UnitClass == GroundClass && KeepsToOpenLand(unit) &&
+                          IsClosedTo(unit, next.mapX, next.mapY) && (unit.CameOverBorder || !StandsOnClosedLand(unit));
+}
 
 bool TouchesClosedBorder(const Unit& unit) {
-    return IsPeaceTimerActive() && IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY) && OnlyTouchesBorder(unit);
+    return IsPeaceTimerActive() && StandsOnClosedLand(unit) && OnlyTouchesBorder(unit);
 }
 
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (IsClosedTo(unit, to.mapX, to.mapY) && !OnlyTouchesBorder(unit) && !GoesHome(unit)) return true;
+    if (IsClosedTo(unit, to.mapX, to.mapY) && !WasShutIn(unit) && !OnlyTouchesBorder(unit)) return true;
     return IsBlockedByOccupier(unit, from, to);
 }
 

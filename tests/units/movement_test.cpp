@@ -86,15 +86,26 @@ TEST_F(Movement, WhoOnlyTouchesAClosedBorderOnHisWayGoesOn) {
     Unit& tank = Add("Tank", 0, 0.5077f, 0.3f);
     PlayerTable[0].AI = false;
     world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;
-    const GlobePoint beyond(0.5079f, 0.301f), goal(0.5077f, 0.302f);
-    Send(tank, beyond.mapX, beyond.mapY);
-    Route back;
-    back.SetStraight(beyond, goal);
-    tank.Route->steps.push_back(back.steps.front());
-    tank.Route->total += back.total;
-    tank.Route->end = goal;
+    const GlobePoint start = tank.Position, beyond(0.5079f, 0.301f), goal(0.5077f, 0.302f);
+    auto go = [&](const GlobePoint& to) {
+        Send(tank, beyond.mapX, beyond.mapY);
+        Route back;
+        back.SetStraight(beyond, to);
+        tank.Route->steps.push_back(back.steps.front());
+        tank.Route->total += back.total;
+        tank.Route->end = to;
+    };
+    go(goal);
     StepsUntilArrival(tank, 20000);
     EXPECT_LT(DistanceKmToLocation(tank, goal), 1);
+
+    world.peaceTimer = 1'000'000;
+    go(start);
+    for (int i = 0; i < 20000 && GetTerritoryOwner(tank) != 1; i++) StepAlongRoute(tank, Dt, false);
+    EXPECT_EQ(GetTerritoryOwner(tank), 1);
+    Send(tank, 0.6f, 0.3f);
+    StepsUntilArrival(tank, 2000);
+    EXPECT_LT(DistanceKmToLocation(tank, beyond), 30) << "nor does he get in there";
 }
 
 TEST_F(Movement, PredictionsAgreeWithTheSteps) {

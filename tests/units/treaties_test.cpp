@@ -221,19 +221,22 @@ TEST_F(Treaties, TroopsGoHomeEvenToACityWithoutAFreePlace) {
 }
 
 TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {
-    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", -150, 0));
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Arkhangelsk", -100, -120));
+    Unit& guest = Add("Tank", LocalPlayer, Near("Arkhangelsk", 0, 250));
+    std::vector<Unit*> tanks;  // the ways of some lead along the border before they cross it
+    for (float east = -100; east <= 300; east += 100)
+        for (float south : {-400, -300, -200}) tanks.push_back(&Add("Tank", LocalPlayer, Near("Minsk", east, south)));
     Play(30);
     TellOrAsk(VoteResolution{VoteLengthenPeace, 100000});
     ASSERT_TRUE(Play([] { return IsPeaceTimerActive(); }, 50));
-    const GlobePoint before = tank.Position;
-    Move(tank, Near("Moscow", 100, 0));
-    Play(500);
-    EXPECT_LT(DistanceKmToLocation(tank, before), 10) << "nobody goes on through it";
     const GlobePoint home = Near("Madrid", 60, 0);
     Route route;
-    EXPECT_FALSE(BuildOrderAtCursor(tank, home, CursorMove, nullptr, route, {}).front().opt.wayBlocked);
-    Move(tank, home);
-    EXPECT_TRUE(Play([&] { return GetTerritoryOwner(tank) == LocalPlayer; }, 15000));
+    EXPECT_FALSE(BuildOrderAtCursor(*tanks[0], home, CursorMove, nullptr, route, {}).front().opt.wayBlocked);
+    for (Unit* tank : tanks) Move(*tank, home);
+    GiveOrderToUnitOrHost(guest, BuildRendezvousOrder(guest, ship, route), true);
+    auto isHome = [&](const Unit* tank) { return GetTerritoryOwner(*tank) == LocalPlayer; };
+    EXPECT_TRUE(Play([&] { return std::ranges::all_of(tanks, isHome); }, 15000));
+    EXPECT_EQ(guest.Host, &ship);
 }
 
 TEST_F(Treaties, MissilesAreStoppedInAPeaceThatIsVotedWhileTheyFly) {

@@ -236,6 +236,7 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     }
 
     const GlobePoint left = unit.Position;
+    NoteBorder(unit, next);
     SetPosition(unit, next);
     unit.Route->start = unit.Position;
     unit.Route->stale = false;

@@ -196,7 +196,7 @@ struct Command {
     }
 
     bool IsFirstStepBlocked(const GlobePoint& destination) const {
-        if (!MayBeStopped(unit) || MayLeaveClosedLandFor(unit, destination)) return false;
+        if (!MayBeStopped(unit)) return false;
         Route straight;
         straight.SetStraight(unit.Position, destination);
         Vec3 reached;

@@ -520,4 +520,26 @@ TEST_F(War, AFrigateHuntsASubmarineUntilItIsSunk) {
     EXPECT_FALSE(IsAlive(submarine));
 }
 
+TEST_F(War, ASubmarineThatLiesStillFiresTorpedoesToAllSides) {
+    float place = 0;
+    for (const auto& [east, south] : {std::pair{20.f, 0.f}, {-20.f, 0.f}, {0.f, 20.f}, {0.f, -20.f}}) {
+        Unit& submarine = Add("AttackSubmarine", LocalPlayer, AtSea(place));
+        for (Unit* each : {&submarine, &Deciding(submarine)})
+            for (MissileLoadEntry& weapon : each->Missiles)
+                if (weapon.type->Name == "AntiShipMissile") weapon.Count = 0;
+        Unit& target = Add("SupplyShip", enemy, AtSea(place + east, south));
+        Attack(submarine, target);
+        EXPECT_TRUE(Play([&] { return !IsAlive(target); }, 4000)) << east << " " << south;
+        place -= 400;
+    }
+}
+
+TEST_F(War, ASubmarineGoesRoundTheLandBetweenItsTorpedoesAndAShip) {
+    auto at = [](float north, float east) { return GlobePoint(0.5f + east / 360, 0.5f - north / 180); };
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, at(31.35f, 32.80f));
+    Unit& target = Add("SupplyShip", enemy, at(31.15f, 32.60f));
+    Attack(submarine, target);
+    EXPECT_TRUE(Play([&] { return !IsAlive(target); }, 4000));
+}
+
 }  // namespace

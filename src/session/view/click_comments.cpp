@@ -130,10 +130,11 @@ void TellOfCitiesLeft(const Orders& given) {
 
 // ---- Ways that end early, and what others do ----
 
-void TellOfWay(const Unit& unit, const UnitOrder& move) {
+void TellOfWay(const OrderPreview& move) {
     constexpr int TurnsBackText = 3810;
-    if (const std::string closed = ExplainClosedLand(unit, move.point); !closed.empty()) CommentClick(closed);
-    if (TurnsBackFrom(unit, move)) Comment(TurnsBackText);
+    if (const std::string closed = ExplainClosedLand(*move.unit, move.orders.back().point); !closed.empty())
+        CommentClick(closed);
+    if (TurnsBackOnTheWay(move)) Comment(TurnsBackText);
 }
 
 // Members that are sent off without their leader come back to him.
@@ -212,7 +213,7 @@ void CommentOrders(const Orders& given) {
         if (&order == &leading && (launches || last.kind == otGoto) && !isLesson)
             TellWhyNoSiege(launches ? *last.subject : unit, last.point);
         if (launches && closed.empty()) closed = ExplainClosedLand(order.orders);
-        if (last.kind == otGoto) TellOfWay(unit, last);
+        if (last.kind == otGoto || last.kind == otPatrolPoint) TellOfWay(order);
         if (last.kind == otAttack) TellOfBoardingAfterwards(unit);
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }

@@ -180,7 +180,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otGoto:
         case otPatrolPoint:
             if (several) return CursorSelectPath;
-            if (TurnsBackFrom(unit, order))
+            if (TurnsBackOnTheWay(preview))
                 ShowWarning(GetUIString(TurnsBackText));
             else
                 ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));

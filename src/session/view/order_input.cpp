@@ -418,8 +418,16 @@ bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
     return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
 }
 
-bool TurnsBackFrom(const Unit& unit, const UnitOrder& move) {
-    return move.kind == otGoto && !move.target && unit.Type->AutoReturn && CannotReturnFrom(unit, move.point);
+// A patrol that goes along with its carrier has its point told from there.
+static const GlobePoint& GetGoal(const OrderPreview& preview) {
+    const UnitOrder& order = preview.orders.back();
+    return order.kind == otPatrolPoint ? preview.route.end : order.point;
+}
+
+bool TurnsBackOnTheWay(const OrderPreview& move) {
+    const UnitOrder& order = move.orders.back();
+    const bool isMove = order.kind == otPatrolPoint || (order.kind == otGoto && !order.target);
+    return isMove && move.unit->Type->AutoReturn && CannotReturnFrom(*move.unit, GetGoal(move));
 }
 
 void DrawOrderPreviewRoute(const Unit& unit) {
@@ -428,9 +436,8 @@ void DrawOrderPreviewRoute(const Unit& unit) {
         if (preview.unit != &unit) continue;
         const UnitOrder& order = preview.orders.back();
         const Unit& traveller = order.subject ? *order.subject : unit;
-        // A patrol that goes along with its carrier has its point told from there.
-        const GlobePoint& goal = order.kind == otPatrolPoint ? preview.route.end : order.point;
-        const Color color = ScaledColor(CannotReturnFrom(traveller, goal) ? PaletteWarning : PaletteHovered, 0.7f);
+        const Color color =
+            ScaledColor(CannotReturnFrom(traveller, GetGoal(preview)) ? PaletteWarning : PaletteHovered, 0.7f);
         preview.route.DrawLegs(*CurrentMap, {.color = color}, {.color = ScaledColor(PaletteSand, 0.7f)},
                                {.flow = true});
     }

@@ -14,7 +14,6 @@ struct Unit;
 
 std::optional<GlobePoint> GetMapPointAtMouse();
 bool CannotReturnFrom(const Unit& unit, const GlobePoint& point);  // for lack of fuel
-bool TurnsBackFrom(const Unit& unit, const UnitOrder& move);       // likewise, before it is there
 
 // What a left click would order.
 struct OrderPreview {
@@ -24,8 +23,9 @@ struct OrderPreview {
     bool simpleMove = false;  // of one among several, which spread out around the point
     std::string refusal;      // why the click won't order it; its way shows all the same
 };
-std::list<OrderPreview>& GetOrderPreviews();  // the leading unit's last
-std::string ExplainNoPreview();               // why a left click orders nothing; empty when it does, or isn't to
+bool TurnsBackOnTheWay(const OrderPreview& move);  // for lack of fuel
+std::list<OrderPreview>& GetOrderPreviews();       // the leading unit's last
+std::string ExplainNoPreview();                    // why a left click orders nothing; empty when it does, or isn't to
 void BuildOrderPreview();
 void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);

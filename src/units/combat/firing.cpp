@@ -53,8 +53,7 @@ class Shot {
 
     // Whether a missile left. With `turn` it starts toward its target, not along the unit's heading.
     bool Fire(float distance, bool turn) {
-        if (m_type.DrawStyle != MissileType::DrawLaser)
-            return IsStraightMoveConnected(m_unit, m_point, m_type) && Launch(distance, turn);
+        if (m_type.DrawStyle != MissileType::DrawLaser) return Launch(distance, turn);
         if (InHeadWorld()) {
             AddBeam(m_type, m_unit, m_target, m_point);
             Tell(StartBeam{&m_unit, m_target, m_point, &m_type, m_index, m_launchTime,
@@ -135,6 +134,7 @@ class Salvo {
             MissileType& type = *entry.type;
             if (IsTooNearFor(type)) continue;  // guns may still fire
             if (m_distance > GetEngagementRange(type, &m_unit, m_target, !m_target, m_target != nullptr)) return fired;
+            if (!IsStraightMoveConnected(m_unit, m_order.point, type)) continue;
             Shot shot(m_unit, index, m_order.point, m_target, m_city);
             if (m_checkPermission && m_target && !MayAttack(m_unit, *m_target)) return true;
             if (shot.Fire(m_distance, false) && InHeadWorld()) {
@@ -230,7 +230,8 @@ bool FireAt(Unit& unit, Unit& target, bool useEngagementRange, bool skipAutoLaun
         const MissileLoadEntry& entry = unit.Missiles[size_t(index)];
         if (distance > entry.type->FarthestRange || !IsFreeToFire(unit, entry) ||
             !(skipAutoLaunchTest || IsAutoLaunchAllowed(unit, entry)) || !IsWeaponReadyAgainst(unit, index, &target) ||
-            !IsInSights(*entry.type, unit, target, distance, useEngagementRange))
+            !IsInSights(*entry.type, unit, target, distance, useEngagementRange) ||
+            !IsStraightMoveConnected(unit, target.Position, *entry.type))
             continue;
         if (GetAttackDelayForUnit(*unit.Type, unit) > unit.AttackReadiness) {
             if (InHeadWorld()) unit.KillFlags |= ReadyForAttack;

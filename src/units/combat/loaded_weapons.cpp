@@ -14,6 +14,7 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
+#include "units/movement/motion.h"
 #include "units/unit_queries.h"
 
 bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player) {
@@ -156,6 +157,22 @@ bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target) {
     for (int index = 0; index < std::ssize(unit.Missiles); index++)
         if (IsWeaponReadyAgainst(unit, index, target)) return true;
     return false;
+}
+
+bool IsLandInLineOfFire(const Unit& unit, const Unit& target, const GlobePoint& place) {
+    const float distance = DistanceKmToLocation(unit, place);
+    auto reaches = [&](const MissileLoadEntry& entry) {
+        return CanFireAt(entry, unit, &target) &&
+               distance <= GetEngagementRange(*entry.type, &unit, &target, false, true) &&
+               distance >= GetValueAgainstTarget(*entry.type, MinRangeProperty, unit, &target, false);
+    };
+    const MissileType* torpedo = nullptr;
+    for (const MissileLoadEntry& entry : unit.Missiles) {
+        if (!reaches(entry)) continue;
+        if (!entry.type->CheckSubwaterRoute) return false;
+        torpedo = entry.type;
+    }
+    return torpedo && !IsStraightMoveConnected(unit, place, *torpedo);
 }
 
 bool AreWeaponsBanned(const Unit& unit, const MissileList& weapons, const Unit* target) {

@@ -55,6 +55,8 @@ float GetCostlyWeaponWait(const Unit& unit, const Unit* target);
 float GetMinAttackDistance(const Unit& unit, const Unit* target);
 int ChooseLaunchPoint(const Unit& unit);  // -1: the model has none
 bool CanFireLoadedWeaponAt(const Unit& unit, const Unit* target);
+// All that reach the target run through the water, and there is land between.
+bool IsLandInLineOfFire(const Unit& unit, const Unit& target, const GlobePoint& place);
 // By a treaty, or in the first time without nuclear arms: of all that could be used against the target.
 bool AreWeaponsBanned(const Unit& unit, const MissileList& weapons, const Unit* target);
 bool IsOutOfWeapons(const Unit& unit, bool currentConfigOnly);  // of those that must be built

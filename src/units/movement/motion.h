@@ -40,6 +40,8 @@ struct ApproachPlan {
 };
 // Plans the way to an order's point; true when the order is finished.
 bool PlanApproachRoute(Unit& unit, UnitOrder& order, const ApproachPlan& plan, float dt, bool notify);
+// Leads a ship to where nothing but water lies between it and the point; false when there is no such way.
+bool PlanWayRoundLand(Unit& unit, const GlobePoint& point, float stopMargin);
 float GetElevationAhead(const Unit& unit, float distanceAhead);
 float GetDesiredElevation(const Unit& unit);
 bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order);  // true when ready

@@ -59,6 +59,14 @@ bool PlanApproachRoute(Unit& unit, UnitOrder& order, const ApproachPlan& plan, f
     return !flies && PlanOnSurface(unit, order, plan, travel, notify);
 }
 
+bool PlanWayRoundLand(Unit& unit, const GlobePoint& point, float stopMargin) {
+    Route& route = *unit.Route;
+    if (!SearchPath(unit, point, route) || route.steps.empty()) return false;
+    const float straightToPoint = route.steps.back().arc.angle;
+    route.TruncateToLength(route.total - std::min(stopMargin, 0.95f * straightToPoint));
+    return true;
+}
+
 bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order) {
     const UnitType& type = *unit.Type;
     if (HasAttackOnMove(type, unit.Owner) || GetAttackDelayForUnit(type, unit) <= 0) return true;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "nav/path_search.h"
+#include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"
 #include "rules/units/pictures.h"
@@ -209,6 +210,7 @@ class UnitAttackStep : AttackStep {
             plan.toleranceLimit = weaponRange;
             plan.stopWhenUnchanged = true;
             if (TakePlace()) return GiveUp(order, NoWayThere);
+            if (withinRange && !flies && !IsUnderway(unit) && HasWeaponOutOfAim()) FaceTarget(unit, order.point);
         }
 
         if (StepAttackReadiness(unit, dt, &target, false)) {
@@ -260,6 +262,7 @@ class UnitAttackStep : AttackStep {
 
     bool TakePlace() {
         if (distance <= wanted) {
+            if (HasNoAircraft() && IsLandInLineOfFire(unit, target, order.point)) return !GoRoundLand();
             float nearest = GetMinAttackDistance(unit, &target);
             if (nearest >= NoWeaponWait) nearest = 0;
             unit.Engaging = IsInContact(unit, target);
@@ -279,6 +282,30 @@ class UnitAttackStep : AttackStep {
         const bool over = PlanApproachRoute(unit, order, plan, dt, decides);
         if (!flies) AnnounceRoute(unit);
         return over;
+    }
+
+    // Torpedoes leave only ahead. Who needs time to aim turns while it does.
+    bool HasWeaponOutOfAim() const {
+        if (GetAttackDelayForUnit(*unit.Type, unit) > 0) return false;
+        const float aim = std::max(-1.0f, GetHeadingCosineTo(unit, target));
+        return std::ranges::any_of(unit.Missiles, [&](const MissileLoadEntry& entry) {
+            return aim < entry.type->AttackAngleHalfCos && entry.Count > 0 &&
+                   CanBeUsedAgainstUnit(*entry.type, unit, &target);
+        });
+    }
+
+    bool HasNoAircraft() const {
+        return unit.LaunchedHosted.empty() && std::ranges::none_of(unit.Hosted, [](const HostedEntry& guest) {
+                   return guest.unit && IsFlyingClass(guest.unit->Type->UnitClass);
+               });
+    }
+
+    // False when there is no way.
+    bool GoRoundLand() {
+        if (!decides || IsUnderway(unit)) return true;
+        if (!PlanWayRoundLand(unit, order.point, plan.stopMargin)) return false;
+        AnnounceRoute(unit);
+        return true;
     }
 
     // At what the owner sees, or at the place where a slow target was last seen.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <optional>
 
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
@@ -47,9 +48,27 @@ bool BringsPartnership(const DiplomaticOffer& offer) {
     return offer.RequestsItem(OfferPartnership) || offer.FindOfferedItem(OfferPartnership);
 }
 
-// A partnership brings all of the receiver's allies along.
-bool NeedsConfirmation(const DiplomaticOffer& offer) {
-    return BringsPartnership(offer) && CountAllies(offer.ReceivingSide) > 1;
+// A partnership brings all allies of both along, so they have a say in it.
+bool MustAskAlliesOf(const DiplomaticOffer& offer, int player) {
+    const PlayerSet allies = (GetSideMask(player) & GetActivePlayerMask()) - PlayerSet(player);
+    return BringsPartnership(offer) && allies - offer.Agreed;
+}
+
+// There may be others than when it was made.
+void FollowAlliances(DiplomaticOffer& offer) {
+    if (!PlayerSet(offer.Agreed)) {
+        offer.Agreed = GetSideMask(offer.OfferingSide);
+        if (!offer.RequiresConfirmationFromAllies) offer.Agreed = offer.Agreed | GetSideMask(offer.ReceivingSide);
+    }
+    offer.RequiresConfirmationFromAllies = MustAskAlliesOf(offer, offer.ReceivingSide);
+}
+
+void NoteWordOfAllies(DiplomaticOffer& offer) {
+    std::optional<HeadWorldScope> inHeadWorld;
+    if (DecidesGame()) inHeadWorld.emplace();
+    FollowAlliances(offer);
+    offer.Agreed = offer.Agreed | GetSideMask(offer.ReceivingSide);
+    offer.RequiresConfirmationFromAllies = false;
 }
 
 // ---- Messages ----
@@ -74,8 +93,7 @@ bool MayDo(int player, uint32_t action, const DiplomaticOffer& offer) {
 // By himself. Who has allies finds partners with them, by a vote.
 bool MayPropose(const DiplomaticOffer& offer) {
     const HeadWorldScope inHeadWorld;
-    return offer.OfferingSide != offer.ReceivingSide &&
-           !(BringsPartnership(offer) && CountAllies(offer.OfferingSide) > 1);
+    return offer.OfferingSide != offer.ReceivingSide && !MustAskAlliesOf(offer, offer.OfferingSide);
 }
 
 void NoteCountered(const DiplomaticOffer& demand) {
@@ -98,6 +116,7 @@ void TakeConsequencesFromDemand(DiplomaticOffer& offer) {
     offer.StartWarIfRejected = from.StartWarIfRejected;
     offer.TimeoutTick = from.TimeoutTick;
     offer.IsCounterOffer = answers && !from.IsCounterOffer;
+    offer.Agreed = from.Agreed;
     if (answers) offerBook.countered.erase(demand);
 }
 
@@ -116,7 +135,13 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     }
     auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
     if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
-    if (NeedsConfirmation(*offer)) offer->RequiresConfirmationFromAllies = true;
+    {
+        const HeadWorldScope inHeadWorld;
+        const int proposer = offer->OfferingSide;
+        // What passed votes propose comes from whoever decides the game.
+        offer->Agreed = offer->Agreed | (sender == -1 ? GetSideMask(proposer) : PlayerSet(proposer));
+        FollowAlliances(*offer);
+    }
     {
         std::lock_guard hold(offerBook.lock);
         offer->GlobalOfferID = offerBook.nextId++;
@@ -135,8 +160,11 @@ bool HasPossibleItems(const DiplomaticOffer& offer) {
 
 bool IsPossibleInHeadWorld(DiplomaticOffer& offer) {
     const HeadWorldScope inHeadWorld;
-    const bool possible = offer.IsStillPossible();
-    offer.Overtaken = !possible && !HasPossibleItems(offer);
+    FollowAlliances(offer);
+    const bool unasked = MustAskAlliesOf(offer, offer.OfferingSide) ||
+                         (offer.State == OfferAccepted && offer.RequiresConfirmationFromAllies);
+    const bool possible = offer.IsStillPossible() && !unasked;
+    offer.Overtaken = !possible && (unasked || !HasPossibleItems(offer));
     return possible;
 }
 
@@ -277,7 +305,7 @@ DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, Off
     offer.ReceivingSide = receiving;
     offer.Offers = std::move(offers);
     offer.Requests = std::move(requests);
-    offer.RequiresConfirmationFromAllies = NeedsConfirmation(offer);
+    offer.RequiresConfirmationFromAllies = MustAskAlliesOf(offer, receiving);
     return offer;
 }
 
@@ -324,7 +352,7 @@ void HandleOfferStep(const OfferStep& step, int sender) {
         if (!offer || !MayDo(sender, action, *offer)) return;
         if (DecidesGame() && offer->State != OfferOpen) return;  // somebody else was faster
         if (action == ConfirmOfferByAllies) {
-            offer->RequiresConfirmationFromAllies = false;
+            NoteWordOfAllies(*offer);
         } else if (action == AcceptOffer && DecidesGame()) {
             if (offer->RequiresConfirmationFromAllies) return;
             offer->State = OfferAccepted;
@@ -351,6 +379,8 @@ void UpdateOffers() {
             FinishOffer(*offer);
         } else if (DecidesGame()) {
             CheckOpenOffer(offer);
+        } else {
+            FollowAlliances(*offer);
         }
     }
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 
 class BitExchange;
@@ -76,6 +77,8 @@ struct DiplomaticOffer {
     float Value = 0;           // to the computer player that receives it
     bool AsksTooMuch = false;  // for something that it wouldn't give at any price
     Relaxed<bool> RequiresConfirmationFromAllies = false;
+    // Those who needn't be asked whether the two may become partners. Nobody: not known yet. Neither sent nor stored.
+    Relaxed<PlayerSet> Agreed;
     bool IsCounterOffer = false;
     // The kind of attack that a refusal justifies (see AIDiplomacy).
     int32_t AllowsAttackIfRejected = NoAttackIfRejected;

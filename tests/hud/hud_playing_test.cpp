@@ -13,6 +13,7 @@
 #include "net/messages/unit_states.h"
 #include "net/messages/votes.h"
 #include "players/economy/research_effects.h"
+#include "players/relation_changes.h"
 #include "players/surrender.h"
 #include "players/votes.h"
 #include "remote_wire.h"
@@ -318,6 +319,19 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     game.RunTicks(20);
     EXPECT_TRUE(HasAgreementWith(0, 2, 0));
     EXPECT_TRUE(IsAtWarWith(0, 1));
+}
+
+TEST_F(HudPlaying, AlliesAreAskedAboutANewPartnerWhateverElseIsAgreed) {
+    const DiplomacyHover& hover = TheHud().diplomacy.hover;
+    const OfferItemList partnership{{OfferPartnership, -1}};
+    SubmitOffer(MakeOffer(2, 0, partnership, partnership), SubmitNewOffer);
+    ChangeRelation(0, 1, RelationPartnership, 0);  // after the proposal
+    game.RunTicks(20);
+    OpenPageOf(2);
+    FindAlong({2160, 700}, {2160, 1200}, [&] { return hover.offerButton == AskAlliesButton; });
+    ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferIntelligence; });
+    ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == AskAlliesButton; });
+    EXPECT_TRUE(HasOpenVote(VoteAdmitPartner, GetAllianceIndex(0), 2));
 }
 
 TEST_F(HudPlaying, EachAnswerToAnOfferIsShownBesideThePageOfAnotherNation) {

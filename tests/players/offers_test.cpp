@@ -62,6 +62,52 @@ TEST_F(Offers, NobodyFindsAPartnerWithoutTheWordOfHisAllies) {
     EXPECT_EQ(FindOfferFromTo(1, 0)->State, OfferCancelled);
 }
 
+// Whoever has found allies since it was proposed needs their word too.
+TEST_F(Offers, APartnershipTakesEffectOnlyWhenTheAlliesOfThatTimeHaveAgreed) {
+    for (Player& player : PlayerTable) player.AI = false;
+    const OfferItemList partnership{{OfferPartnership, -1}};
+    auto step = [&] {
+        UpdateOffers();
+        Follow();
+    };
+    SubmitOffer(MakeOffer(1, 0, partnership, partnership), SubmitNewOffer);
+    const OfferRef old = FindOfferFromTo(1, 0);
+    step();
+    Relate(0, 2, RelationPartnership);
+    step();
+    EXPECT_TRUE(old->RequiresConfirmationFromAllies);
+    SubmitOffer(*old, AcceptOffer);
+    step();
+    EXPECT_EQ(Relations(3), "-12 1-1 21-");
+    SubmitOffer(*old, ConfirmOfferByAllies);
+    step();
+    // Other terms need no second vote.
+    Ask(0, CounterOffer, *old);
+    Ask(0, SubmitNewOffer, MakeOffer(0, 1, {{OfferPartnership, -1}, {OfferIntelligence, -1}}, partnership));
+    step();
+    const OfferRef changed = FindOfferFromTo(0, 1);
+    ASSERT_TRUE(changed);
+    Ask(1, AcceptOffer, *changed);
+    step();
+    EXPECT_EQ(Relations(3), "-22 2-2 22-");
+
+    // Whoever decides the game proposes what a vote has passed.
+    SubmitOffer(MakeOffer(0, 4, partnership, partnership), SubmitNewOffer);
+    step();
+    ASSERT_TRUE(FindOpenOfferBetween(0, 4));
+    Ask(0, CancelOffer, *FindOpenOfferBetween(0, 4));
+
+    // Of two that accept a proposal at once, the first is asked about the second.
+    for (int other : {0, 4}) Ask(3, SubmitNewOffer, MakeOffer(3, other, partnership, partnership));
+    Relate(0, 1, RelationPeace);
+    Relate(0, 2, RelationPeace);
+    step();
+    for (int other : {0, 4}) Ask(other, AcceptOffer, *FindOfferFromTo(3, other));
+    step();
+    EXPECT_TRUE(IsAlliedWith(3, 0));
+    EXPECT_FALSE(IsAlliedWith(3, 4) || IsAlliedWith(0, 4));
+}
+
 TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
     PlayerTable[1].AI = false;
     SubmitOffer(MakeOffer(0, 1, {}, {}), SubmitNewOffer);

@@ -250,13 +250,15 @@ void DrawOfferButtons(DiplomacyPanel& panel, const Box& lists, bool pending) {
         if (DrawTextButton(lists.x + part * lists.width - width / 2, lists.Bottom() + Sy(24), width, button))
             panel.hover.offerButton = button;
     };
+    const bool voting = HasOpenVote(VoteAdmitPartner, GetAllianceIndex(LocalPlayer), panel.player);
+    const OfferButton askAllies = voting ? AlliesAreVotingButton : AskAlliesButton;
     if (offer.IsEmpty()) {
         if (offer.loadedOffer >= 0) addButton(DeclineOfferButton, 0.5f);
     } else if (!offer.received) {
-        addButton(pending ? WithdrawOfferButton : SendOfferButton, 0.5f);
+        const bool needsAllies = offer.needsAllies && HasItem(offer.lists[GiveSide], OfferPartnership);
+        addButton(pending ? WithdrawOfferButton : needsAllies ? askAllies : SendOfferButton, 0.5f);
     } else {
-        const bool voting = HasOpenVote(VoteAdmitPartner, GetAllianceIndex(LocalPlayer), panel.player);
-        addButton(!offer.needsAllies ? AcceptOfferButton : voting ? AlliesAreVotingButton : AskAlliesButton, 0.25f);
+        addButton(offer.needsAllies ? askAllies : AcceptOfferButton, 0.25f);
         addButton(DeclineOfferButton, 0.75f);
     }
 }

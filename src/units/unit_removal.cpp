@@ -503,9 +503,7 @@ void UnloadInto(int player, const Unit& unit) {
 
 void ChangeOwner(Unit& unit, int owner, Unit* host) {
     if (unit.Owner == owner) return;
-    UnitSetUp setUp;
-    setUp.contacts = setUp.refill = false;
-    Unit& taken = *NewUnit(unit.Type, owner, host, setUp);
+    Unit& taken = *NewUnit(unit.Type, owner, host, {.refill = false});
     taken.Position.SetFromMapCoords(unit.Position.mapX, unit.Position.mapY);
     taken.HeadingNormal = unit.HeadingNormal;
     taken.TargetHeadingNormal = unit.TargetHeadingNormal;

@@ -55,6 +55,23 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     EXPECT_FALSE(city.Taken.reference || city.Taken.head);
 }
 
+// The truck stands where the station sees it and the tank doesn't.
+TEST_F(Duties, ATakenBaseSeesAndIsSeen) {
+    Add("RadarStation", enemy, Near("Moscow", 150, 100));
+    const Unit& truck = Add("RadarTruck", enemy, Near("Moscow", 218, 100));
+    Add("Tank", LocalPlayer, Near("Moscow", 141, 100));
+    const Unit* taken = nullptr;
+    auto isTaken = [&] {
+        for (const UnitNode& node : referenceWorld->units)
+            if (node.unit->Owner == LocalPlayer && node.unit->Type->Name == "RadarStation") taken = node.unit;
+        return taken;
+    };
+    ASSERT_TRUE(Play(isTaken, 4000));
+    EXPECT_EQ(truck.Visibility[size_t(LocalPlayer)].vis, 0);
+    EXPECT_TRUE(Play([&] { return truck.Visibility[size_t(LocalPlayer)].vis == int32_t(taken->UID); }, 4000));
+    EXPECT_TRUE(Play([&] { return taken->Visibility[size_t(enemy)].vis == int32_t(truck.UID); }, 1000));
+}
+
 TEST_F(Duties, WhoMayCrossBordersInPeaceIsNotSaidToWaitForItsEnd) {
     Unit& commandos = Add("Commandos", LocalPlayer, Near("Moscow", 100, 100));
     for (WorldState* world : {referenceWorld, headWorld}) world->peaceTimer = 100000;

@@ -86,6 +86,27 @@ TEST_F(Treaties, WhatWasFiredAtAnEnemyIsNoTreasonWhenHeJoinsTheAlliance) {
     EXPECT_TRUE(IsAlliedWith(enemy, LocalPlayer));
 }
 
+TEST_F(Treaties, WhatWasFiredAtLandThatFallsToSomebodyElseBeginsNoWarWithHim) {
+    City& city = CityNamed("Moscow");
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    for (const PlayerRelation relation : {RelationPartnership, RelationPeace}) {
+        Relate(neutral, LocalPlayer, relation);
+        ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(silo) == 0 && HasUsableWeapon(silo, false); }, 2000));
+        Attack(silo, *city.CityUnit.reference);
+        ASSERT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 2000));
+        QueueRegionOwnerChange(city.RegionIndex, neutral);
+        ASSERT_TRUE(Play([&] { return city.Owner == neutral; }, 2000));
+        ASSERT_FALSE(referenceWorld->missiles.empty());
+        const int32_t people = city.Population.reference;
+        Play(3000);
+        EXPECT_LT(city.Population.reference, people);
+        EXPECT_EQ(IsAlliedWith(neutral, LocalPlayer), relation == RelationPartnership);
+        EXPECT_FALSE(IsAtWarWith(neutral, LocalPlayer)) << relation;
+        QueueRegionOwnerChange(city.RegionIndex, enemy);
+        ASSERT_TRUE(Play([&] { return city.Owner == enemy; }, 2000));
+    }
+}
+
 TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
     Add("Cruiser", LocalPlayer, AtSea(0));
     const Unit& passer = Add("Bomber", neutral, AtSea(-125));

@@ -100,11 +100,12 @@ void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     Happened.landChanged();
 }
 
-// The next shot at land that has changed hands would begin a war that nobody ordered. Both worlds stand at the same
-// tick here.
+// The next shot at land that has changed hands would begin a war that nobody ordered, and so would one that is still in
+// the air. Both worlds stand at the same tick here.
 class AttacksOnLand {
   public:
     AttacksOnLand() {
+        ForEachInFlight([&](const Unit&, const UnitOrder& flight) { m_struck[&flight] = GetStruckPlayer(flight); });
         RemoveIf([&](const Unit&, const UnitOrder& order) {
             m_struck[&order] = GetStruckPlayer(order);
             return false;
@@ -117,8 +118,24 @@ class AttacksOnLand {
             return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
         });
     }
+    void PardonThoseInFlight() const {
+        ForEachInFlight([&](const Unit& missile, UnitOrder& flight) {
+            const int struck = GetStruckPlayer(flight);
+            if (struck != m_struck.at(&flight) && struck != missile.Owner && !IsAtWarWith(missile.Owner, struck))
+                flight.opt.isNoTreason = true;
+        });
+    }
 
   private:
+    static void ForEachInFlight(auto&& visit) {
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            if (!world) continue;
+            const WorldScope scope(world);
+            for (const UnitNode& node : world->missiles)
+                for (UnitOrder& flight : node.unit->CurrentOrder)
+                    if (flight.kind == otAttack) visit(*node.unit, flight);
+        }
+    }
     void RemoveIf(auto&& isOver) const {
         for (WorldState* world : {referenceWorld, headWorld}) {
             if (!world) continue;
@@ -192,6 +209,7 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
         }
     InstallOwners(*CurrentMap, std::move(raster));
     attacks.EndThoseWithoutWar();
+    attacks.PardonThoseInFlight();
 
     if (!job.hasList) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);

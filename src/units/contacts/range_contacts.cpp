@@ -10,6 +10,7 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
+#include "units/orders/new_orders.h"
 #include "units/owners.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
@@ -26,9 +27,11 @@ void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 
 
 // ---- Weapons of the unit and of its guests ----
 
-// Fired before its owner and those whom it is aimed at became partners.
+// Fired before those whom it strikes were partners of its owner.
 bool FliesAtPartners(const Unit& missile) {
-    return missile.MissileType && !missile.CurrentOrder.empty() && missile.CurrentOrder.front().opt.isNoTreason;
+    if (!missile.MissileType || missile.CurrentOrder.empty()) return false;
+    const UnitOrder& flight = missile.CurrentOrder.front();
+    return flight.opt.isNoTreason && IsAlliedWith(missile.Owner, GetStruckPlayer(flight));
 }
 
 void ExamineEngagementRange(Unit& unit, Unit& other) {

@@ -301,7 +301,7 @@ const Unit* FindWhoAwaits(const ConstructionItem& item, int player) {
 void RequestResupply(Unit& unit, bool showMessage) {
     MissileType* missile = FindHostedConfigMissile(unit);
     if (missile && !CanBeBuilt(*missile, unit.Owner)) return;
-    if (!missile && unit.ConfigUsed) missile = GetFirstBuildableMissile(*unit.ConfigUsed, unit.Owner);
+    if (!missile && unit.ConfigUsed) missile = FindAvailableBuildableMissile(*unit.ConfigUsed, unit.Owner);
     const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
     if (missile && !MovesByItself(*unit.Type)) {
         if (supplied && CanBeBuilt(*missile, unit.Owner)) OrderMissilesAhead(unit, *missile, showMessage);

@@ -67,6 +67,22 @@ TEST_F(OffersToComputers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     EXPECT_EQ(countTreaties(CollectCandidates(OfferPartnership, OfferHardware, 1, 0, {})), 0);
 }
 
+TEST_F(OffersToComputers, WhoHasAlliesAsksForNoPartnershipThatTheyHaveNoWordIn) {
+    CreateDefaultAIStrategy(PlayerTable[1], ScoringDefault);
+    CurrentMap->AllowAlliances = true;
+    PlayerTable[0].AttackersBitscale = PlayerSet(1);  // a partnership is worth more to the second
+    for (const bool hasAlly : {false, true}) {
+        if (hasAlly) Relate(1, 2, RelationPartnership);
+        for (int type = 0; type < OfferItemTypes; type++)
+            SetOfferTypeDisabled(type, type != OfferPartnership && type != OfferIntelligence);
+        SubmitOffer(MakeOffer(0, 1, {}, {{OfferIntelligence, -1}}), SubmitNewOffer);
+        UpdateOffers();
+        const OfferRef answer = FindOfferFromTo(1, 0);
+        EXPECT_EQ(answer && answer->RequestsItem(OfferPartnership), !hasAlly);
+        ClearOffers();
+    }
+}
+
 TEST_F(OffersToComputers, AGuestRemembersWhatWasRefusedToComputerPlayersButBeginsNoWar) {
     CreateDefaultAIStrategy(PlayerTable[0], ScoringDefault);
     DiplomaticOffer demand = MakeOffer(0, 1, {}, {{OfferTerritory, 1}});

@@ -129,6 +129,7 @@ struct Terms {
     // Asks for more until the value is a gain.
     void AddWhatIsMissing(const Weighing& weighing) {
         const bool allied = IsAlliedWith(weighing.proposer, weighing.receiver);
+        const bool hasAllies = CountAllies(weighing.receiver) > 1;  // who would have to agree to another partner
         const auto limit = static_cast<size_t>(OfferRowLimit);
         std::vector<OfferItem> candidates;
         bool listAgain = true;
@@ -142,6 +143,7 @@ struct Terms {
             const OfferItem item = *chosen;
             candidates.erase(chosen);
             listAgain = false;
+            if (item.type == OfferPartnership && hasAllies) continue;
             if (IsMutualOfferItem(item.type) && requests.size() >= limit) continue;
             if (!IsOfferItemPossible(item.type, item.value, weighing.proposer, weighing.receiver)) continue;
             float gain = weighing.OfAdding(item);

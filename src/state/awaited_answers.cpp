@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/geometry/globe.h"
 #include "core/threads/world_slot.h"
 #include "state/player.h"
 #include "state/world_state.h"
@@ -26,6 +27,7 @@ struct TakenUnit {
     int player;
     UnitType* type;
     PlayerSet spies;
+    std::optional<GlobePoint> place;
 };
 // Computer players take units on threads of their own.
 struct {
@@ -85,9 +87,9 @@ void TakeAnswerUnseen(int player, const std::vector<Technology*>& research) {
     AnsweredEconomy[player].research = research;
 }
 
-void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies) {
+void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies, const GlobePoint* place) {
     std::lock_guard hold(Taken.lock);
-    Taken.units.push_back({player, &type, spies});
+    Taken.units.push_back({player, &type, spies, place ? std::optional(*place) : std::nullopt});
 }
 
 bool NoteTakenUnit(int player, const UnitType& type) {
@@ -97,6 +99,13 @@ bool NoteTakenUnit(int player, const UnitType& type) {
     if (taken == Taken.units.end()) return false;
     Taken.units.erase(taken);
     return true;
+}
+
+bool WillTakenUnitStandNear(int player, const GlobePoint& point, float km) {
+    std::lock_guard hold(Taken.lock);
+    return std::ranges::any_of(Taken.units, [&](const TakenUnit& unit) {
+        return unit.player == player && unit.place && unit.place->DistanceKmToMapCoords(point.mapX, point.mapY) < km;
+    });
 }
 
 void ForgetAwaitedAnswers() {

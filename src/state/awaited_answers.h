@@ -13,6 +13,7 @@
 #include "state/construction_item.h"
 #include "state/unit_type_list.h"
 
+struct GlobePoint;
 struct Technology;
 struct WorldState;
 
@@ -59,9 +60,11 @@ void TakeAnswerUnseen(int player, const std::array<float, 3>& shares);
 void TakeAnswerUnseen(int player, const ConstructionQueue& construction);
 void TakeAnswerUnseen(int player, const std::vector<Technology*>& research);
 
-// A unit that is to be placed leaves the displayed reserve at once, and the spies no longer know of it there.
-void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies);
+// A unit that is to be placed leaves the displayed reserve at once, and the spies no longer know of it there. The place
+// is where it will stand, null if it won't.
+void AwaitTakenUnit(int player, UnitType& type, PlayerSet spies, const GlobePoint* place);
 bool NoteTakenUnit(int player, const UnitType& type);  // false when this process hasn't taken it
+bool WillTakenUnitStandNear(int player, const GlobePoint& point, float km);
 
 void ForgetAwaitedAnswers();  // whoever decides goes on with what is shown, or the game ends
 // The reference world holds what has been answered, as if nothing else had been asked for.

@@ -8,6 +8,7 @@
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "state/awaited_answers.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -142,7 +143,8 @@ bool IsClearOfOwnUnits(float x, float y, int player, const Unit* ignoredUnit) {
                DistanceKmToLocation(unit, point) < CurrentMap->MIN_POSITIONING_DISTANCE;
     };
     auto stands = [&](const UnitNode& node) { return isInTheWay(*node.unit); };
-    return std::ranges::none_of(GetCurrentWorld()->units, stands) && !PendingCreatedUnits.Any(isInTheWay);
+    return std::ranges::none_of(GetCurrentWorld()->units, stands) && !PendingCreatedUnits.Any(isInTheWay) &&
+           !WillTakenUnitStandNear(player, point, CurrentMap->MIN_POSITIONING_DISTANCE);
 }
 
 bool IsAreaFreeOfForeignTerritory(float x, float y, int player, float radius) {

@@ -8,6 +8,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
@@ -18,7 +19,8 @@ namespace {
 
 // Spies who knew it in the reserve know the unit.
 void TakeFromReserve(Unit& unit) {
-    const PlayerSet spies = RequestTakeReserveUnit(unit.Owner, *unit.Type);
+    const bool flies = IsFlyingClass(unit.Type->UnitClass);
+    const PlayerSet spies = RequestTakeReserveUnit(unit.Owner, *unit.Type, flies ? nullptr : &unit.Position);
     RemoveUnitTypeCount(GetCurrentWorld()->players[unit.Owner].AvailableUnits, unit.Type, 1);
     for (int spy : spies) unit.Visibility[spy].know_exists = true;
 }

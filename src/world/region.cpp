@@ -87,26 +87,19 @@ City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
     return nearest;
 }
 
-float Region::CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
-                                WorldHalf half) const {
+float Region::CountCityPresence(PlayerSet (&getHolders)(const Unit& city, bool wantAll), int (&cities)[10],
+                                float (&population)[10], float (&alliancePopulation)[10], WorldHalf half) const {
     std::fill(std::begin(cities), std::end(cities), 0);
     std::fill(std::begin(population), std::end(population), 0.0f);
     std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);
     float total = 0;
     for (const City* city : Cities) {
         if (!city->CityUnit[half]) continue;
-        float people = city->Population[half] + 1.0f;
-        PlayerSet present;
-        for (const UnitRefNode& besieger : city->CityUnit[half]->PotentialBlockers) {
-            int owner = besieger.unit ? besieger.unit->Owner : -1;
-            // Those who defend it are in the list too.
-            if (owner < 0 || owner >= MaxPlayers || owner == city->Owner || IsAlliedWith(city->Owner, owner)) continue;
-            population[owner] += people;
-            present.Add(owner);
-            total += people;
-        }
-        for (int player : present) {
+        const float people = city->Population[half] + 1.0f;
+        for (int player : getHolders(*city->CityUnit[half], false)) {
             cities[player]++;
+            population[player] += people;
+            total += people;
             int alliance = GetAllianceIndex(player);
             if (alliance >= 0 && alliance < 10) alliancePopulation[alliance] += people;
         }

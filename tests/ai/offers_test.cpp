@@ -4,6 +4,7 @@
 #include "ai/diplomacy/offer_values.h"
 #include "ai/diplomacy/strength.h"
 #include "ai/strategy/loading.h"
+#include "ai/strategy/strategy_record.h"
 #include "ai/strategy/war_assessment.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
@@ -25,6 +26,18 @@ TEST_F(OffersToComputers, ComputerPlayersAnswer) {
     offers = GetOffers();
     UpdateOffers();
     EXPECT_EQ(offers.back()->State, OfferAccepted);
+}
+
+TEST_F(OffersToComputers, WhoRestsAnswersWithoutAPlanAndNamesNoPrice) {
+    CreateDefaultAIStrategy(PlayerTable[1], ScoringDefault);
+    PlayerTable[1].Suspended = true;
+    GetStrategy(1)->replanRequested = true;  // by a war, say
+    const OfferItemList partnership{{OfferPartnership, -1}};
+    SubmitOffer(MakeOffer(0, 1, partnership, partnership), SubmitNewOffer);
+    const OfferRef offer = FindOfferFromTo(0, 1);
+    UpdateOffers();
+    EXPECT_EQ(offer->State, OfferDeclined);
+    EXPECT_TRUE(offer->AsksTooMuch);
 }
 
 TEST_F(OffersToComputers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
@@ -52,6 +65,22 @@ TEST_F(OffersToComputers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     };
     ASSERT_GT(countTreaties(CollectCandidates(OfferCeaseFire, OfferWithdrawForces, 1, 0, {})), 0);
     EXPECT_EQ(countTreaties(CollectCandidates(OfferPartnership, OfferHardware, 1, 0, {})), 0);
+}
+
+TEST_F(OffersToComputers, WhoHasAlliesAsksForNoPartnershipThatTheyHaveNoWordIn) {
+    CreateDefaultAIStrategy(PlayerTable[1], ScoringDefault);
+    CurrentMap->AllowAlliances = true;
+    PlayerTable[0].AttackersBitscale = PlayerSet(1);  // a partnership is worth more to the second
+    for (const bool hasAlly : {false, true}) {
+        if (hasAlly) Relate(1, 2, RelationPartnership);
+        for (int type = 0; type < OfferItemTypes; type++)
+            SetOfferTypeDisabled(type, type != OfferPartnership && type != OfferIntelligence);
+        SubmitOffer(MakeOffer(0, 1, {}, {{OfferIntelligence, -1}}), SubmitNewOffer);
+        UpdateOffers();
+        const OfferRef answer = FindOfferFromTo(1, 0);
+        EXPECT_EQ(answer && answer->RequestsItem(OfferPartnership), !hasAlly);
+        ClearOffers();
+    }
 }
 
 TEST_F(OffersToComputers, AGuestRemembersWhatWasRefusedToComputerPlayersButBeginsNoWar) {

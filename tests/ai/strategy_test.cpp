@@ -17,6 +17,7 @@
 #include "net/messages/unit_creation.h"
 #include "players/land/ownership_jobs.h"
 #include "players/relation_changes.h"
+#include "remote_wire.h"
 #include "seams/leaders.h"
 #include "seams/units.h"
 #include "session/files/saved_games.h"
@@ -234,6 +235,35 @@ TEST_F(Strategy, AHumansReserveIsPlacedWhenItHasWaitedTooLong) {
     EXPECT_TRUE(AIMatch::RunUntil([&] { return std::ranges::any_of(referenceWorld->units, isAboard); }, 600));
     EXPECT_TRUE(left.empty());
     LocalPlayer = -1;
+}
+
+TEST_F(Strategy, UnitsThatAGuestLeavesInReserveDontDeployOnTopOfEachOther) {
+    constexpr int HostSide = 0, GuestSide = 1, Silos = 8;
+    CurrentMap->TimeToAutoDeploy = 1;
+    AIMatch::RunTo(10);
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[GuestSide].AvailableUnits = {{Type("MissileSilo"), Silos, 0}};
+    // In his program no answer has come before the last one is asked for.
+    RemoteWire& wire = ConnectWire(HostSide, GuestSide, true);
+    WorldState* const head = std::exchange(headWorld, nullptr);
+    LocalPlayer = GuestSide;
+    AutoDeployReserve();
+    LocalPlayer = -1;
+    headWorld = head;
+    const std::vector<std::string> asked = std::move(wire.sent);
+    ConnectWire(HostSide, GuestSide);
+    for (const std::string& message : asked) Receive(message, WirePeer);
+
+    std::vector<GlobePoint> places;
+    for (const UnitNode& node : headWorld->units)
+        if (node.unit->Type == Type("MissileSilo") && node.unit->Owner == GuestSide)
+            places.push_back(node.unit->Position);
+    EXPECT_EQ(std::ssize(places), Silos);
+    for (const GlobePoint& one : places)
+        for (const GlobePoint& other : places)
+            EXPECT_TRUE(&one == &other ||
+                        one.DistanceKmToMapCoords(other.mapX, other.mapY) >= CurrentMap->MIN_POSITIONING_DISTANCE)
+                << one.DistanceKmToMapCoords(other.mapX, other.mapY);
 }
 
 TEST_F(Strategy, AllThatItRemembersSurvivesASaveAndPlayGoesOn) {

@@ -1,6 +1,8 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/unit_states.h"
+#include "players/offers.h"
 #include "scripted_game.h"
 #include "seams/turns.h"
 #include "session/game_end.h"
@@ -230,6 +232,28 @@ TEST(Alexandria, IsTakenWhenAnAllyTakesIt) {
     for (int frame = 0; frame < 6000 && alexandria.Status == MissionRunning; frame++) HeadlessGame::Frame();
     EXPECT_EQ(alexandria.Status, MissionCompleted);
     CloseMessagePopup();
+    ExpectWorldsAgree(game);
+}
+
+TEST(Alexandria, SeesTheEnvoyAgainWhoWasSentHomeUntilAnatoliaHasChosen) {
+    constexpr int64_t Minute = 3600;
+    HeadlessGame game{"Scenario/NarrowSea/alexandria.txt"};
+    auto envoyComesBy = [](int64_t tick) {
+        while (referenceWorld->tick < tick && !FindOpenOfferBetween(ScriptedGame::Anatolia, ScriptedGame::Gallia)) {
+            TheSpeedDial->speeds.fill(4);
+            HeadlessGame::Frame();
+            CloseMessagePopup();
+        }
+        return FindOpenOfferBetween(ScriptedGame::Anatolia, ScriptedGame::Gallia);
+    };
+    for (int visit = 0; visit < 2; visit++) {
+        const OfferRef offer = envoyComesBy((1 + 2 * visit) * Minute + 100);
+        ASSERT_TRUE(offer) << visit;
+        SubmitOffer(*offer, visit ? AcceptOffer : CounterOffer);
+        UpdateOffers();
+    }
+    EXPECT_FALSE(envoyComesBy(6 * Minute)) << "Anatolia is an ally";
+    EXPECT_EQ(game.map->ScenarioInfo->FindMission("ally")->Status, MissionCompleted);
     ExpectWorldsAgree(game);
 }
 

@@ -237,6 +237,25 @@ TEST_F(Clicks, OnlyShipsThatLackMissilesSailForThem) {
     EXPECT_TRUE(frigate.CurrentOrder.empty());
 }
 
+TEST_F(Clicks, EveryBaseThatIsToldToLoadGetsWhatItLacks) {
+    Unit &first = Add("AirBase", LocalPlayer, Near("Madrid", -60, 0)),
+         &second = Add("AirBase", LocalPlayer, Near("Madrid", 60, 0));
+    UnitType* type = first.Hosted.back().unit->Type;
+    for (const Unit* base : {&first, &first, &second}) LoseGuest(*base);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        UnitTypeCountList& reserve = world->players[LocalPlayer].AvailableUnits;
+        reserve.clear();
+        AddUnitTypeCount(reserve, type, 1);
+    }
+    Choose({&first, &second});
+    HudPanelToggles& toggles = TheHud().toggles;
+    FillCommandPanel(first, toggles);
+    toggles.commands[FillHostedButton].action();
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(Play([&] { return !HasFreeHangarSpace(first) && !HasFreeHangarSpace(second); }, 6000));
+    EXPECT_TRUE(Play([&] { return !((first.State | second.State) & WaitsForGuests); }, 30));
+}
+
 TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
     for (const char* type : {"Infantry", "Tank"}) PutAboard(ship, Add(type, LocalPlayer, Near("Madrid", -80, 60)));

@@ -26,6 +26,22 @@ void LeaveResults(RunningGame& game) {
     EXPECT_FALSE(SimulationThreadRunning);
 }
 
+// One has troops in each city of the region, the other more and weaker ones beside them. Nobody can shoot.
+void HoldCities(Battle& game, int region, int holder, int bystander) {
+    MaxTimeToOccupyCity = 200;
+    for (const auto& city : CurrentMap->Cities)
+        if (city->RegionIndex == region) {
+            game.Add("Infantry", holder, city->Position);
+            for (float east : {10, 12}) game.Add("Infantry", bystander, Near(city->Name.c_str(), east));
+        }
+    for (const WorldState* world : {referenceWorld, headWorld})
+        for (const UnitNode& node : world->units) {
+            node.unit->Missiles.clear();
+            if (node.unit->Owner == bystander) node.unit->power = 1;
+        }
+    game.SetSpeed(4);
+}
+
 }  // namespace
 
 TEST(Ending, PollutionStartsACountdownAfterWhichTheBestScoreWins) {
@@ -88,15 +104,7 @@ TEST(Ending, ARegionWhoseCitiesAreHeldGoesToTheEnemyNotToAFriendWhoStandsBy) {
     const City& madrid = *FindCityByName("Madrid", true);
     const int region = madrid.RegionIndex;
     ASSERT_TRUE(GetRegionByIndex(region));
-    MaxTimeToOccupyCity = 200;
-    for (const auto& city : CurrentMap->Cities)
-        if (city->RegionIndex == region) {
-            game.Add("Infantry", 1, city->Position);
-            for (float east : {10, 12}) game.Add("Infantry", 2, Near(city->Name.c_str(), east));
-        }
-    for (const WorldState* world : {referenceWorld, headWorld})
-        for (const UnitNode& node : world->units) node.unit->Missiles.clear();
-    game.SetSpeed(4);
+    HoldCities(game, region, 1, 2);
     const GlobePoint& place = madrid.Position;
     game.LookAt(place.mapX, place.mapY, 10);
     ASSERT_TRUE(game.RunUntil([&] { return GetTerritoryOwnerAt(place.mapX, place.mapY) == 1; }, 400));
@@ -104,4 +112,17 @@ TEST(Ending, ARegionWhoseCitiesAreHeldGoesToTheEnemyNotToAFriendWhoStandsBy) {
     game.Screenshot("conquered");
     EXPECT_EQ(GetRegionByIndex(region)->Owner, 1);
     EXPECT_EQ(madrid.Owner, 1);
+}
+
+TEST(Ending, ARegionGoesToWhoHasTakenItsCitiesNotToWhoStandsNear) {
+    Battle game;  // 0 and 1 are at war
+    {
+        HeadWorldScope scope;
+        ChangeRelation(0, 2, RelationWar, 0);
+    }
+    ASSERT_TRUE(game.RunUntil([] { return IsAtWarWith(0, 2); }, 20));
+    const int region = FindCityByName("Madrid", true)->RegionIndex;
+    HoldCities(game, region, 2, 1);
+    ASSERT_TRUE(game.RunUntil([&] { return GetRegionByIndex(region)->Owner != 0; }, 400));
+    EXPECT_EQ(GetRegionByIndex(region)->Owner, 2);
 }

@@ -3,6 +3,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/unit_supply.h"
 #include "net/messages/votes.h"
 #include "players/economy/production.h"
 #include "players/votes.h"
@@ -271,16 +272,21 @@ TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {
     Play(50);
 }
 
-TEST_F(Duties, TroopsGoAboardAndAshoreAgain) {
+TEST_F(Duties, TroopsGoAboardAndAshoreAgainArmedAsTheyWere) {
+    Stock(LocalPlayer, "NuclearTacticalMissile", 1);
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", 520, 100));
-    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 200, 100));
-    ASSERT_TRUE(Click(tank, CursorMove, ship.Position, &ship));
-    ASSERT_TRUE(Play([&] { return !tank.OnMap; }, 10000));
-    EXPECT_EQ(tank.Host, &ship);
+    Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 200, 100));
+    RequestUnitWeaponConfig(truck, nullptr, FindWeaponConfig(*truck.Type, "Nuclear"));
+    ASSERT_TRUE(Click(truck, CursorMove, ship.Position, &ship));
+    ASSERT_TRUE(Play([&] { return !truck.OnMap; }, 10000));
+    EXPECT_EQ(truck.Host, &ship);
     const GlobePoint inland = Near("Madrid", 150, 250);
     ASSERT_TRUE(Click(ship, CursorLaunchFirst, inland));
-    EXPECT_TRUE(Play([&] { return tank.OnMap && DistanceKmToLocation(tank, inland) < 5; }, 10000));
+    EXPECT_TRUE(Play([&] { return truck.OnMap && DistanceKmToLocation(truck, inland) < 5; }, 10000));
     EXPECT_TRUE(ship.Hosted.empty());
+    ASSERT_FALSE(truck.Missiles.empty());
+    EXPECT_EQ(truck.Missiles.front().type->Name, "NuclearTacticalMissile");
+    EXPECT_EQ(truck.Missiles.front().Count, 1);
 }
 
 TEST_F(Duties, AnIntruderIsReportedAndALostFighterIsReplacedFromTheReserve) {

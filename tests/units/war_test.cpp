@@ -173,14 +173,22 @@ TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {
 
 // The ship finds the place empty where it last saw its target, which then comes back into sight.
 TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
+    const int neutral = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
     const struct {
         int hidden;
         bool isSentAway, resumes;
-    } cases[] = {{200, false, true}, {210, true, false}, {450, false, false}};
-    for (const auto& [hidden, isSentAway, resumes] : cases) {
+        int owner = -1;
+        const char *ship = "Frigate", *target = "SupplyShip";
+    } cases[] = {{200, false, true, enemy},
+                 {210, true, false, enemy},
+                 {450, false, false, enemy},
+                 {220, false, true, enemy, "Destroyer", "MissileSubmarine"},  // ships spare it unless told to attack
+                 {230, false, false, neutral}};                               // nor does one begin a war by itself
+    for (const auto& [hidden, isSentAway, resumes, owner, shipType, targetType] : cases) {
         SCOPED_TRACE(hidden);
-        Unit& ship = Add("Frigate", LocalPlayer, AtSea(0, float(hidden) * 3));
-        Unit& target = Add("SupplyShip", enemy, AtSea(120, float(hidden) * 3));
+        Unit& ship = Add(shipType, LocalPlayer, AtSea(0, float(hidden) * 3));
+        Unit& target = Add(targetType, owner, AtSea(120, float(hidden) * 3));
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 200));
         Attack(ship, target);
         ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 30));
@@ -208,6 +216,8 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         Play(2);
         EXPECT_EQ(HasOrderOfKind(ship, otAttack, &target), resumes);
         EXPECT_TRUE(target.Visibility[LocalPlayer].rattack.empty());
+        EXPECT_TRUE(!resumes || Play([&] { return !IsAlive(target); }, 4000));
+        EXPECT_FALSE(IsAtWarWith(neutral, LocalPlayer));
     }
 }
 

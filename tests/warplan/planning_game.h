@@ -10,6 +10,8 @@
 #include "session/event_monitor.h"
 #include "state/map/city.h"
 #include "state/relations.h"
+#include "state/units/unit_lookup.h"
+#include "units/hosting/hosting.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
@@ -52,6 +54,17 @@ inline void Stock(int player, const char* missile, int count) {
 
 inline void EmptyStockpile() {
     for (WorldState* world : {referenceWorld, headWorld}) world->players[LocalPlayer].AvailableMissiles.clear();
+}
+
+inline void LoseGuest(const Unit& host) {
+    const uint32_t uid = host.Hosted.back().unit->UID;
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        Unit& lost = *FindUnitByUID(uid);
+        UnhashUnit(*world, &lost);
+        RemoveHosted(*lost.Host, lost);
+        FreeUnit(&lost);
+    }
 }
 
 // The owner of Madrid, without a screen and with the planner's thread, at war with the owner of Moscow. No computer

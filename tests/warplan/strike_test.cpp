@@ -57,17 +57,6 @@ void Reveal(Unit& unit) {
     }
 }
 
-void LoseGuest(const Unit& host) {
-    const uint32_t uid = host.Hosted.back().unit->UID;
-    for (WorldState* world : {referenceWorld, headWorld}) {
-        WorldScope scope(world);
-        Unit& lost = *FindUnitByUID(uid);
-        UnhashUnit(*world, &lost);
-        RemoveHosted(*lost.Host, lost);
-        FreeUnit(&lost);
-    }
-}
-
 }  // namespace
 
 TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {

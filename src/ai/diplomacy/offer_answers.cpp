@@ -24,6 +24,7 @@
 namespace {
 
 bool IsScenario() { return !CurrentMap || CurrentMap->ScenarioInfo; }
+bool TakesOnlyGifts(const Player& player) { return player.Suspended || IsScenario(); }
 
 // Gives whether there was one.
 bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
@@ -128,6 +129,7 @@ struct Terms {
     // Asks for more until the value is a gain.
     void AddWhatIsMissing(const Weighing& weighing) {
         const bool allied = IsAlliedWith(weighing.proposer, weighing.receiver);
+        const bool hasAllies = CountAllies(weighing.receiver) > 1;  // who would have to agree to another partner
         const auto limit = static_cast<size_t>(OfferRowLimit);
         std::vector<OfferItem> candidates;
         bool listAgain = true;
@@ -141,6 +143,7 @@ struct Terms {
             const OfferItem item = *chosen;
             candidates.erase(chosen);
             listAgain = false;
+            if (item.type == OfferPartnership && hasAllies) continue;
             if (IsMutualOfferItem(item.type) && requests.size() >= limit) continue;
             if (!IsOfferItemPossible(item.type, item.value, weighing.proposer, weighing.receiver)) continue;
             float gain = weighing.OfAdding(item);
@@ -183,11 +186,13 @@ void Decide(const OfferRef& offer) {
     }
     if (CurrentDiplomacyOverride == DiplomacyFrozen) return;
     WarAssessment assessment;
-    if (!AssessWar(assessment, receiver, proposer, true, true)) return;
+    const bool isAssessed = AssessWar(assessment, receiver, proposer, true, true);
+    if (!isAssessed && !PlayerTable[receiver].Suspended) return;  // who rests won't come to it later
 
     OfferObjections objections;
     bool acceptable = EvaluateOffer(*offer, assessment, objections);
-    offer->AsksTooMuch = objections.refused.size() > objections.replaced.size();
+    offer->AsksTooMuch =
+        TakesOnlyGifts(PlayerTable[receiver]) || objections.refused.size() > objections.replaced.size();
     if (offer->ForcedAccept || CurrentDiplomacyOverride == ComputersAcceptAll) {
         offer->Value = 1;
         acceptable = true;
@@ -196,7 +201,7 @@ void Decide(const OfferRef& offer) {
     }
     if (offer->Value > 0 && acceptable) return SubmitOffer(*offer, AcceptOffer);
     bool endsTalks = PlayerTable[proposer].AI && offer->IsCounterOffer;
-    if (endsTalks || CurrentDiplomacyOverride == ComputersDeclineAll || IsScenario())
+    if (endsTalks || CurrentDiplomacyOverride == ComputersDeclineAll || IsScenario() || !isAssessed)
         SubmitOffer(*offer, DeclineOffer);
     else
         MakeComputerCounterOffer(offer, assessment, objections);
@@ -208,7 +213,7 @@ bool EvaluateOffer(DiplomaticOffer& offer, WarAssessment& assessment, OfferObjec
         offer.Value = 0;
         return true;
     }
-    if (receiver.Suspended || IsScenario()) {
+    if (TakesOnlyGifts(receiver)) {
         offer.Value = offer.Requests.empty() ? 1 : -1;
         return true;
     }

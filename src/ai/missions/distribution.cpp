@@ -8,6 +8,7 @@
 #include "rules/units/values.h"
 #include "seams/plans.h"
 #include "state/map/map_struct.h"
+#include "state/units/unit_group.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -68,6 +69,12 @@ class Distribution {
         auto other = std::ranges::find_if(m_posts, [&](const Post& post) { return !post.unit->City && inReach(post); });
         if (other != m_posts.end()) covered.push_back(&*other);
         return covered;
+    }
+
+    // Who follow it would turn with it. Computer players send each of their groups as one.
+    bool LeadsOthers(const Force& force) const {
+        const UnitGroup* group = force.unit->Group;
+        return m_rules.warPlanner && group && group->leader == force.unit;
     }
 
     void CountPresentCover() {
@@ -176,9 +183,12 @@ class Distribution {
             if (post.near >= 1) continue;
             Post& donor = *std::ranges::max_element(m_posts, {}, &Post::near);
             if (donor.near < 2) continue;
-            auto spare = std::ranges::find_if(m_forces, [&](Force& force) {
+            auto isSpare = [&](const Force& force) {
                 return force.home == donor.area && !Holds(m_free, &force) && Holds(force.covered, &donor);
-            });
+            };
+            auto spare = std::ranges::find_if(
+                m_forces, [&](const Force& force) { return isSpare(force) && !LeadsOthers(force); });
+            if (spare == m_forces.end()) spare = std::ranges::find_if(m_forces, isSpare);
             if (spare == m_forces.end()) continue;
             Send(*spare->unit, post, true);
             donor.near--;

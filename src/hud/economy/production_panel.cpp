@@ -145,13 +145,12 @@ int FindLackOfRoom(const UnitType& type) {
     return CountLocalRoomForType(type, true) > waiting ? RoomTooFarText : NoMoreRoomText;
 }
 
-// The weapons that must be built for a new unit.
+// The weapons that must be built for a new unit. Its price is also for those that aren't researched yet.
 MissileList ListCostlyWeapons(const UnitType& type) {
     const WeaponConfig* config = GetPreferredWeaponConfig(type, LocalPlayer, nullptr);
     MissileList weapons = config ? GetMissilesForUnitType(*config, LocalPlayer, type) : MissileList();
     std::erase_if(weapons, [](const MissileLoadEntry& weapon) {
-        return weapon.Count <= 0 || !IsProducedWeapon(*weapon.type, LocalPlayer) ||
-               !IsMissileTypeAvailable(*weapon.type, LocalPlayer);
+        return weapon.Count <= 0 || !IsProducedWeapon(*weapon.type, LocalPlayer);
     });
     return weapons;
 }

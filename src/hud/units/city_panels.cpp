@@ -153,7 +153,7 @@ int FindBesieger(const Region& region) {
 
     int cities[MaxPlayers];
     float people[MaxPlayers], alliancePeople[MaxPlayers];
-    region.CountCityPresence(cities, people, alliancePeople, WorldHalf::Reference);
+    region.CountCityPresence(GetBesiegerMask, cities, people, alliancePeople, WorldHalf::Reference);
     int best = -1;
     for (int player = 0; player < MaxPlayers; player++)
         if (player != region.Owner && people[player] > 0 &&

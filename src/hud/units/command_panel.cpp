@@ -89,7 +89,7 @@ int FindLockOfForm(const Unit& unit) {
 // A base may order warheads ahead, full or not.
 bool OrdersWarheads(const Unit& unit) {
     return !MovesByItself(*unit.Type) &&
-           (FindHostedConfigMissile(unit) || (unit.ConfigUsed && FindBuildableMissile(*unit.ConfigUsed, unit.Owner)));
+           (FindHostedConfigMissile(unit) || (unit.ConfigUsed && HasAvailableMissiles(*unit.ConfigUsed, unit.Owner)));
 }
 
 // The command is for ships and for those who store missiles. The others load when somebody selects them alone.

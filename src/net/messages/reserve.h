@@ -42,5 +42,6 @@ struct ReserveTaken {
 
 void ChangeMissileReserve(int player, MissileType& type, int count);
 void ChangeUnitReserve(int player, UnitType& type, int count);  // the current world has them already
-// The caller takes it out of the current world's reserve. Gives the players who knew of it there.
-PlayerSet RequestTakeReserveUnit(int player, UnitType& type);
+// The caller takes it out of the current world's reserve. Gives the players who knew of it there. Others keep away from
+// the place where it will stand, if it is given.
+PlayerSet RequestTakeReserveUnit(int player, UnitType& type, const GlobePoint* place = nullptr);

@@ -44,7 +44,7 @@ bool IsChangeUnderWay(const Region& region) {
 int ChooseTaker(const Region& region, float neededPeople) {
     int cities[MaxPlayers]{};
     float people[MaxPlayers]{}, alliancePeople[MaxPlayers]{};
-    region.CountCityPresence(cities, people, alliancePeople);
+    region.CountCityPresence(GetTakerMask, cities, people, alliancePeople);
     int best = -1;
     for (int player = 0; player < PlayerCount; player++)
         if (player != region.Owner && people[player] > 0 &&

@@ -121,9 +121,9 @@ void ChangeUnitReserve(int player, UnitType& type, int count) {
     TellOrAsk(ReserveChange{.player = player, .unitType = &type, .count = count});
 }
 
-PlayerSet RequestTakeReserveUnit(int player, UnitType& type) {
+PlayerSet RequestTakeReserveUnit(int player, UnitType& type, const GlobePoint* place) {
     const PlayerSet spies = ForgetInIntelligence(player, &type, 1);
-    if (IsRequest()) AwaitTakenUnit(player, type, spies);
+    if (IsRequest()) AwaitTakenUnit(player, type, spies, place);
     TellOrAsk(ReserveTaken{.unitType = &type, .player = player, .taken = IsRequest()});
     return spies;
 }

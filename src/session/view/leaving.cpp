@@ -86,8 +86,10 @@ void LeaveGame() {
 }
 
 void AskToLeaveTutorial() {
-    if (LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer)) RequestPause(false);
+    const bool timeRuns = LocalPlayer >= 0 && !IsPlayerPausing(LocalPlayer);
+    if (timeRuns) RequestPause(false);
     MessagePopup& popup = AskToLeave(GetUIString(LeaveTutorialText), LeaveTutorial);
+    if (timeRuns) popup.onCancel = [] { RequestResume(false); };
     popup.thirdLabel = GetUIString(RestartTutorialText);
     popup.onThird = WhenWorldIsFree(RestartTutorial);
 }

@@ -79,8 +79,9 @@ struct Region {
     City* FindNearestCity(const GlobePoint& point) const;
     // Null when none is nearer than `best`, an angle, which it lowers.
     City* FindNearerCity(const GlobePoint& point, float& best) const;
-    // Over the besiegers of its cities; gives the total.
-    float CountCityPresence(int (&cities)[10], float (&population)[10], float (&alliancePopulation)[10],
+    // Over those that hold its cities, which `getHolders` names; gives the total.
+    float CountCityPresence(PlayerSet (&getHolders)(const Unit& city, bool wantAll), int (&cities)[10],
+                            float (&population)[10], float (&alliancePopulation)[10],
                             WorldHalf half = WorldHalf::Head) const;
     bool HasConnectionAreaOf(const Unit& unit) const;
     bool IsCityReachableFrom(const LandingStructLand& point, const GlobePoint& city) const;

@@ -5,9 +5,11 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
+#include "state/relations.h"
 #include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/combat/target_search.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
@@ -58,12 +60,15 @@ Vec3 ReadSeenVector(Parser& reader) {
     return {x, y, reader.ReadFloat()};
 }
 
+// Nobody begins a war by himself. What the attacker would spare by itself it was told to attack, and still is.
 void ResumeAttack(Unit& attacker, const VisibilityRecord& record, Unit& target) {
     if (HasOrderOfKind(attacker, otAttack) ||
         !CanReachAndReturnWithExtra(attacker, DistanceKmToPoint(attacker, target.Position.vector)))
         return;
+    const bool attacksByItself = MayAttack(attacker, target);
+    if (!attacksByItself && !IsAtWarWith(attacker.Owner, target.Owner)) return;
     attacker.CurrentOrder.push_front(InitUnitOrder(otAttack, GetSeenPosition(target, record), &target));
-    attacker.CurrentOrder.front().automatic = true;
+    attacker.CurrentOrder.front().automatic = attacksByItself;
     attacker.NotifyFlags |= NotifyOrders;
 }
 

@@ -3,6 +3,7 @@
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
@@ -63,12 +64,18 @@ void TakeAboard(Unit& host, Unit& guest) {
     ResetContacts(guest);
 }
 
-// As the host has it for guests of the type.
-void Arm(const Unit& host, Unit& guest) {
+// As the host has it for guests of the type. Cargo keeps what it was given ashore; the first of a type tells the host.
+void Arm(Unit& host, Unit& guest) {
     auto chosen = std::ranges::find(host.HostedConfigs, guest.Type, &GuestConfig::type);
     WeaponConfig* config = chosen == host.HostedConfigs.end()
                                ? GetPreferredWeaponConfig(*guest.Type, guest.Owner, nullptr)
                                : chosen->config;
+    if (guest.ConfigUsed && CanCarryType(*host.Type, *guest.Type)) {
+        config = guest.ConfigUsed;
+        auto isAlike = [&](const HostedEntry& hosted) { return hosted.unit->Type == guest.Type; };
+        if (chosen != host.HostedConfigs.end() && std::ranges::none_of(host.Hosted, isAlike))
+            *chosen = {guest.Type, config};
+    }
     if (config && config != guest.ConfigUsed)
         SetWeaponConfig(guest, config, true, true);
     else

@@ -9,6 +9,7 @@
 #include "net/messages/unit_supply.h"
 #include "rules/construction_items.h"
 #include "rules/missiles/values.h"
+#include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/places.h"
@@ -102,11 +103,19 @@ UnitTypeCountList GetShortfall(const Unit& host) {
     return missing;
 }
 
+// Those of them that its nation knows how to make: a base that was taken may have had others.
+UnitTypeCountList GetWanted(const Unit& host) {
+    UnitTypeCountList wanted = GetShortfall(host);
+    std::erase_if(wanted,
+                  [&](const UnitTypeCountNode& entry) { return !IsAvailableToPlayer(*entry.type, host.Owner); });
+    return wanted;
+}
+
 UnitTypeCountList GetNeedsOfOtherWaiting(const Unit& host) {
     UnitTypeCountList needs;
     for (const UnitNode& node : GetCurrentWorld()->units)
         if (node.unit != &host && node.unit->Owner == LocalPlayer && node.unit->State & WaitsForGuests)
-            AddUnitTypeCounts(needs, GetShortfall(*node.unit));
+            AddUnitTypeCounts(needs, GetWanted(*node.unit));
     return needs;
 }
 
@@ -114,6 +123,13 @@ void SubtractReserve(UnitTypeCountList& missing, int player) {
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[player].AvailableUnits;
     for (UnitTypeCountNode& entry : missing) entry.count -= SumUnitTypeCount(reserve, entry.type);
     std::erase_if(missing, [](const UnitTypeCountNode& entry) { return entry.count <= 0; });
+}
+
+// What is ordered already may be meant for the others.
+void OrderForAllWaiting(Unit& host, UnitTypeCountList missing) {
+    AddUnitTypeCounts(missing, GetNeedsOfOtherWaiting(host));
+    SubtractReserve(missing, host.Owner);
+    OrderHostedShortfall(host, missing);
 }
 
 void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
@@ -174,7 +190,7 @@ int32_t CountOf(const MissileList& list, const MissileType* type) {
 
 // How many of what is ordered the unit waits for.
 int32_t CountAwaited(const Unit& unit, const ConstructionItem& item) {
-    if (item.unitType) return unit.State & WaitsForGuests ? SumUnitTypeCount(GetShortfall(unit), item.unitType) : 0;
+    if (item.unitType) return unit.State & WaitsForGuests ? SumUnitTypeCount(GetWanted(unit), item.unitType) : 0;
     MissileList missing;
     if (unit.State & WaitsForMissiles) CollectMissingStock(unit, missing);
     return CountOf(missing, item.missileType);
@@ -212,26 +228,22 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
         MakeGuestsAtOnce(host, filling);
         return;
     }
-    UnitTypeCountList missing = GetShortfall(host);
-    const UnitTypeCountList others = GetNeedsOfOtherWaiting(host);
+    UnitTypeCountList missing = GetWanted(host);
     if (MayDrawOnReserve(host)) {
         DeployReserveInto(host, missing);
         if (!missing.empty() && !host.CurrentOrder.empty()) CancelOrders(host, true);
-        AddUnitTypeCounts(missing, others);
-    } else {
-        AddUnitTypeCounts(missing, others);
-        SubtractReserve(missing, host.Owner);
-        if (filling.order) SendToServicePoint(host, WaitsForGuests);
+        if (!missing.empty() && filling.order) SetWaiting(host, WaitsForGuests);  // also while nothing may be ordered
+    } else if (filling.order) {
+        SendToServicePoint(host, WaitsForGuests);
     }
-    if (filling.order) OrderHostedShortfall(host, missing);
+    if (filling.order) OrderForAllWaiting(host, missing);
 }
 
 bool FillHostFromReserve(Unit& host) {
-    UnitTypeCountList missing = GetShortfall(host);
+    UnitTypeCountList missing = GetWanted(host);
     if (MayDrawOnReserve(host)) DeployReserveInto(host, missing);
     const bool complete = missing.empty();
-    if (!complete) SubtractReserve(missing, host.Owner);
-    if (!missing.empty()) OrderHostedShortfall(host, missing);
+    if (!complete) OrderForAllWaiting(host, missing);
     return complete;
 }
 
@@ -289,7 +301,7 @@ const Unit* FindWhoAwaits(const ConstructionItem& item, int player) {
 void RequestResupply(Unit& unit, bool showMessage) {
     MissileType* missile = FindHostedConfigMissile(unit);
     if (missile && !CanBeBuilt(*missile, unit.Owner)) return;
-    if (!missile && unit.ConfigUsed) missile = GetFirstBuildableMissile(*unit.ConfigUsed, unit.Owner);
+    if (!missile && unit.ConfigUsed) missile = FindAvailableBuildableMissile(*unit.ConfigUsed, unit.Owner);
     const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
     if (missile && !MovesByItself(*unit.Type)) {
         if (supplied && CanBeBuilt(*missile, unit.Owner)) OrderMissilesAhead(unit, *missile, showMessage);

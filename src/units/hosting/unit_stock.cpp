@@ -212,7 +212,7 @@ MissileType* FindHostedConfigMissile(const Unit& unit) {
     ForEachHostedType(unit, false, [&](const UnitTypeCountNode& node, int) {
         if (found || node.count <= 0) return;
         const WeaponConfig* config = GetHostedTypeConfig(unit, *node.type, true);
-        if (config) found = GetFirstBuildableMissile(*config, unit.Owner);
+        if (config) found = FindAvailableBuildableMissile(*config, unit.Owner);
     });
     return found;
 }

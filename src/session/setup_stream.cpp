@@ -11,6 +11,8 @@
 #include "session/files/player_stream.h"
 #include "session/files/stream_file.h"
 #include "session/game_modes.h"
+#include "session/rule_editing.h"
+#include "state/count_limits.h"
 #include "state/map/map_settings.h"
 #include "state/snapshot_version.h"
 #include "state/world_state.h"
@@ -27,6 +29,11 @@ void ReadCountEntries(BitStream& stream, Take take) {
     uint32_t entries = 0;
     if (!stream.ReadCount(entries, CountEntryBits)) return;
     for (int32_t id, count; entries-- && stream.ReadInt32(id) && stream.ReadInt32(count);) take(id, count);
+}
+
+// A type may have several entries.
+void AddWithinLimit(int32_t& total, int32_t count) {
+    total = int32_t(std::clamp<int64_t>(int64_t{total} + count, -MostInReserve, MostInReserve));
 }
 
 void WriteMissileIds(BitStream& stream, const std::vector<int32_t>& ids) {
@@ -71,14 +78,16 @@ void WriteTechnologyList(BitStream& stream, const TechnologyLinkList& list, bool
 void ReadUnitCountList(BitStream& stream, UnitTypeCountList& list) {
     list.clear();
     ReadCountEntries(stream, [&](int32_t id, int32_t count) {
-        if (UnitType* type = FindUnitTypeById(id)) list.push_back(MakeUnitTypeCount(type, count));
+        UnitType* type = FindUnitTypeById(id);
+        if (!type || type->CompanionMissile || type == CityUnitType) return;  // weapons have a list of their own
+        AddWithinLimit(AddUnitTypeCount(list, type, 0)->count, count);
     });
 }
 
 void ReadMissileCountList(BitStream& stream, MissileList& list) {
     list.clear();
     ReadCountEntries(stream, [&](int32_t id, int32_t count) {
-        if (MissileType* type = FindMissileTypeById(id)) list.emplace_back(type, count);
+        if (MissileType* type = FindMissileTypeById(id)) AddWithinLimit(AddMissilesToList(list, type, 0)->Count, count);
     });
 }
 
@@ -89,10 +98,9 @@ bool ReadTechnologyList(BitStream& stream, TechnologyLinkList& list, bool withVa
     for (std::string name; entries-- && stream.ReadString(name);) {
         float value = 0;
         if (withValues) stream.ReadFloat(value);
-        if (Technology* technology = FindTechnologyByName(name, false))
-            list.push_back({technology, value});
-        else if (!unknown++)
-            LogWarning("Technology not found %s\n", name.c_str());
+        Technology* technology = FindTechnologyByName(name, false);
+        if (!technology && !unknown++) LogWarning("Technology not found %s\n", name.c_str());
+        if (technology && !IsTechnologyListed(list, *technology)) list.push_back({technology, value});
     }
     return unknown == 0;
 }

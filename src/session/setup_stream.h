@@ -6,7 +6,8 @@
 
 #include "state/game_parameters.h"
 
-// The lists of a set-up in a bit stream. Readers drop the entries that the game's data don't know.
+// The lists of a set-up in a bit stream. Readers drop the entries that the game's data don't know,
+// and what a game doesn't hold.
 
 constexpr int32_t DataVersion = 101027;  // of streams that are kept in files
 

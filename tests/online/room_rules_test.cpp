@@ -7,6 +7,7 @@
 #include "online/room_messages.h"
 #include "online/tournament.h"
 #include "remote_wire.h"
+#include "state/count_limits.h"
 
 namespace {
 
@@ -80,6 +81,23 @@ TEST_F(RoomRules, StrangersWatchOnlyWhereSpectatorsAreAllowed) {
         Receive(request, WirePeer);
         EXPECT_EQ(FindConnectedPeer(WirePeer) != nullptr, allowed);
     }
+}
+
+TEST_F(RoomRules, NobodyBringsWhatHisEditorDoesNotOffer) {
+    Session.sessionState = InGameRoom;
+    GameParameters& setup = GetSessionSetup();
+    setup.ApplyMapSettings();
+    setup.TotalPointsToDistribute = 1e9f;
+    MissileType* shells = FindMissileTypeByName("TankGun", true);  // which cost nothing
+    constexpr int32_t Many = 2'000'000'000;
+    const UnitTypeCountList units{MakeUnitTypeCount(shells->CompanionUnitType, Many),
+                                  MakeUnitTypeCount(CityUnitType, Many)};
+    const TechnologyLinkList technologies(9, {FindTechnologyByName("E_Universities", true), 0});
+    Receive(Encode(SideSetup{1, {units, MissileList(9, {shells, Many}), technologies}}), WirePeer);
+    EXPECT_TRUE(setup.Side[1].units.empty());
+    ASSERT_EQ(setup.Side[1].missiles.size(), 1u);
+    EXPECT_EQ(setup.Side[1].missiles[0].Count, MostInReserve);
+    EXPECT_EQ(setup.Side[1].technologies.size(), 1u);
 }
 
 TEST_F(RoomRules, WhoHasNoSeatLeavesAsAGameWithoutSpectatorsBegins) {

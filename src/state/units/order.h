@@ -92,6 +92,7 @@ enum OrdersEnd : uint8_t {
     NoSuppliesThere,  // for which it waited
     SentHomeByPeace,
     GivenUpByPeace,
+    TargetShutOff,  // from attacks, by a script
 };
 
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What

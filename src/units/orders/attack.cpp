@@ -351,6 +351,7 @@ class PlaceAttackStep : AttackStep {
         if (weaponRange < 0 && (!city || moves)) return GiveUp(order, OutOfAmmunition);
         if (!MayBegin()) return false;
         if ((decides && CannotReturn()) || (city && IsSettled(*city))) return true;
+        if (city && IsShutOff(*city)) return GiveUp(order, TargetShutOff);
 
         if (!moves) {
             withinRange = true;
@@ -386,7 +387,10 @@ class PlaceAttackStep : AttackStep {
         if (city.BesiegedSince >= 0 && CurrentWorldTick() == city.BesiegedSince + GetSiegeTime(city) + 2 &&
             GetBesiegerMask(city, false) & GetSideMask(unit.Owner))
             return true;
-        return IsPermanentAllyOf(unit.Owner, city.Owner) || IsAttackBlockedWith(unit.Owner, city.Owner);
+        return IsPermanentAllyOf(unit.Owner, city.Owner);
+    }
+    bool IsShutOff(const Unit& city) const {
+        return unit.Owner >= 0 && city.Owner >= 0 && IsAttackBlockedWith(unit.Owner, city.Owner);
     }
 
     bool TakePlace(float weaponRange) {

@@ -62,8 +62,7 @@ void SurrenderPlayer(int player) {
         (side.NoSurrender == Player::NeverSurrenders && OwnsUnit(player)))
         return;
     if (!side.AI && IsNetworkGame()) {
-        auto peer = std::ranges::find(Session.connectedPeers, player, &NetPeer::slot);
-        if (peer != Session.connectedPeers.end()) RequestLeaveSlot(peer->peerId);
+        if (const NetPeer* peer = FindPeerOfSlot(player)) RequestLeaveSlot(peer->peerId);
         return;
     }
     BroadcastPlayerSurrender(player);

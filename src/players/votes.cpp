@@ -135,6 +135,7 @@ bool DiplomaticVote::IsWellFormed() const {
 bool DiplomaticVote::MayBeProposed() const {
     if (forced) return false;
     if (!IsAllianceVote(type)) return true;
+    if (BringsPartners(type) && !CurrentMap->AllowAlliances) return false;
     if (alliance < 0 || GetAllianceIndex(proposer) != alliance) return false;
     if (type == VoteExpelMember) return !IsPeaceTimerActive() && GetAllianceIndex(subject) == alliance;
     return type != VoteMerger || IsAllianceActive(subject);
@@ -151,7 +152,7 @@ bool DiplomaticVote::Concerns(int player) const {
     if (!IsAllianceVote(type)) return true;
     bool isMember = alliance >= 0 && GetAllianceIndex(player) == alliance;
     if (type == VoteExpelMember) return isMember && player != subject;
-    return isMember || ((type == VoteAdmitPartner || type == VoteMerger) && player == proposer);
+    return isMember || (BringsPartners(type) && player == proposer);
 }
 
 bool DiplomaticVote::Awaits(int player) const {

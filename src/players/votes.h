@@ -30,6 +30,7 @@ enum VoteType : int32_t {
     VoteTypes = 15,
 };
 constexpr bool IsAllianceVote(int type) { return type < VoteBanMissiles; }
+constexpr bool BringsPartners(int type) { return type == VoteAdmitPartner || type == VoteMerger; }
 
 // Like offers, votes belong to no world.
 struct DiplomaticVote {

@@ -88,7 +88,8 @@ void CheckGameEnd() {
     const WorldState& world = *GetCurrentWorld();
     if (world.gameOver) return;
     if (map.GlobalPollution >= 1) Happened.worldPolluted();
-    if (!headWorld) return;
+    // Whoever loses his seat in this moment is to be among the losers.
+    if (!headWorld || IsMessageWaiting(ID_SIDE_CHANGE)) return;
 
     bool decided = IsGameDecided(map, world);
     if (map.ScenarioInfo) decided = IsScenarioDecided(map, decided);

@@ -8,6 +8,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "net/messages/pause.h"
+#include "net/messages/peer_forms.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_orders.h"
@@ -16,6 +17,7 @@
 #include "players/economy/espionage_actions.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
+#include "remote_wire.h"
 #include "rules/construction_items.h"
 #include "rules/espionage.h"
 #include "rules/explosions/explosion_type.h"
@@ -24,9 +26,11 @@
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
+#include "session/peers.h"
 #include "state/awaited_answers.h"
 #include "state/construction_queue.h"
 #include "state/map/city.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/beams.h"
@@ -386,6 +390,31 @@ TEST_F(OneGame, WhoIsGivenLandTakesPartFromThenOn) {
     ASSERT_TRUE(runUntil([&] { return home.Owner == 1; }));
     RunTicks(100);
     EXPECT_TRUE(PlayerTable[1].Active);
+}
+
+TEST_F(OneGame, WhoHasLeftKeepsHisSeatWhileHeHasLandAndThenNobodyPlaying) {
+    ConnectWire(0, 1);
+    NetPeer& cem = *FindConnectedPeer(WirePeer);
+    cem.secondSlot = cem.slot;
+    cem.idText = PeerIdToText(WirePeer);
+    const BitStream comesBack = Encode(RejoinWish{{cem}});
+    HandlePeerDeparture(WirePeer, false);
+    std::vector<int> land;
+    for (const auto& region : game.map->Regions)
+        if (region->Owner == 1) land.push_back(region->Index);
+    for (int region : std::span(land).subspan(1)) QueueRegionOwnerChange(region, 0);
+    RunTicks(500);
+    EXPECT_EQ(FindPeerById(WirePeer)->slot, 1);
+
+    QueueRegionOwnerChange(land[0], 0);
+    for (int player = 3; player < PlayerCount; player++) BroadcastPlayerSurrender(player);
+    ChangeRelation(0, 2, RelationAlliance, 0);
+    Frames(200);
+    EXPECT_TRUE(referenceWorld->gameOver);
+    EXPECT_TRUE(HasSurrendered(1));
+    Receive(comesBack, WirePeer);
+    ASSERT_TRUE(FindConnectedPeer(WirePeer));
+    EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, -1) << "he may only watch";
 }
 
 TEST_F(OneGame, WhatCannotBeOrderedLeavesTheDisplayedQueue) {

@@ -206,6 +206,7 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     game.Begin();
     game.Pause();
     const int given = ChangeTerms(game).Index;
+    StepOwnershipMapJobs();  // it is announced, and the reference world hasn't heard of it
     // Messages name weapons by their place.
     const auto isArmed = [](const UnitNode& node) { return node.unit->Missiles.size() > 1; };
     std::ranges::reverse(std::ranges::find_if(referenceWorld->units, isArmed)->unit->Missiles);

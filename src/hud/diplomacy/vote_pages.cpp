@@ -77,7 +77,7 @@ bool CanBeExpelled(int player) {
 }
 bool SpeaksForOtherAlliance(int player) {
     return !IsAlliedWith(LocalPlayer, player) && GetAllianceLeader(player) == player &&
-           IsAllianceActive(GetAllianceIndex(player)) && !(GetCombinedEnemyMask(LocalPlayer) & GetAllyMask(player));
+           IsAllianceActive(GetAllianceIndex(player)) && !(GetCombinedEnemyMask(LocalPlayer) & GetSideMask(player));
 }
 
 std::vector<PickEntry> ListOtherAlliances() {
@@ -209,6 +209,7 @@ bool IsListed(const DiplomaticVote& vote, VoteChoice choice) {
 std::vector<PickEntry> ListVoteSubjects(int voteType) {
     const auto type = VoteType(voteType);
     if (type >= VoteLengthenPeace && HasOpenVoteOfType(type)) return {};
+    if (BringsPartners(type) && !CurrentMap->AllowAlliances) return {};
     switch (type) {
         case VoteExpelMember:
             return ListPlayers(CanBeExpelled);

@@ -315,6 +315,7 @@ std::optional<OwnershipMapJob> ReadOwnershipJobState(BitStream& stream) {
 void ExchangeQueuedOwnershipJobs(BitExchange& form) {
     std::lock_guard lock(Ownership.lock);
     std::vector<OwnershipMapJob> jobs(Ownership.waiting.begin(), Ownership.waiting.end());
+    if (form.Writing() && Ownership.announced) jobs.insert(jobs.begin(), *Ownership.announced);
     if (form.Writing() && Ownership.stage != Stage::Idle) jobs.insert(jobs.begin(), Ownership.current);
     constexpr size_t LeastBits = 66;
     form.List(

@@ -2,6 +2,7 @@
 
 // Who takes a region, who enters one, and who has nothing left. In the head world.
 #include "net/messages/events.h"
+#include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
 #include "players/surrender.h"
 #include "rules/units/unit_type.h"
@@ -145,8 +146,9 @@ void CheckRegionControl() {
             if (city->RegionIndex == region->Index && IsPlayer(city->Owner)) cities[city->Owner]--;
         QueueRegionOwnerChange(region->Index, owner);
     }
+    // Who has dropped out of a network game keeps his seat as long as there is something to come back to.
     for (int player = 0; player < PlayerCount; player++)
-        if (cities[player] < 1 && PlayerTable[player].Active) SurrenderPlayer(player);
+        if (cities[player] < 1 && (PlayerTable[player].Active || FindPeerOfSlot(player))) SurrenderPlayer(player);
 }
 
 void CheckRegionInvasions() {

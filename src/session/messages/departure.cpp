@@ -45,7 +45,7 @@ void ChangeSide(int slot, SideChange change) {
 }
 
 void RemovePlayerFromSlot(uint64_t peerId) {
-    NetPeer* peer = FindConnectedPeer(peerId);
+    NetPeer* peer = FindPeerById(peerId);
     if (!peer || peer->slot == -1 || !referenceWorld) return;
     int slot = std::exchange(peer->slot, -1);
     Happened.sideGivenUp(slot);

@@ -11,6 +11,7 @@
 #include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/reader.h"
 #include "rules/rule_fixture.h"
@@ -24,20 +25,23 @@
 
 namespace {
 
-// How far each type sees each other type and each missile.
-std::map<std::string, float> MeasureSight() {
+// How far each type sees each other type and each missile, and each missile flies from a ship.
+std::map<std::string, float> MeasureReach() {
     RecomputeProjectedValues(0);
     std::vector<const UnitType*> observers(UnitTypes().begin(), UnitTypes().end()), targets = observers;
     observers.push_back(CityUnitType);
     for (const MissileType* missile : MissileTypes()) targets.push_back(missile->CompanionUnitType);
-    std::map<std::string, float> sight;
+    std::map<std::string, float> reach;
     for (const UnitType* observer : observers)
         for (const UnitType* target : targets)
-            sight[observer->Name + " against " + target->Name] = GetRadarReachAgainstType(*observer, 0, *target, 1);
-    return sight;
+            reach[observer->Name + " against " + target->Name] = GetRadarReachAgainstType(*observer, 0, *target, 1);
+    const UnitType& ship = *FindUnitTypeByName("Cruiser", true);
+    for (const MissileType* missile : MissileTypes())
+        reach[missile->Name] = GetEngagementRangeForUnitType(*missile, 0, ship, nullptr, true);
+    return reach;
 }
 
-TEST(StarterRules, NoTechnologyTakesASensorAway) {
+TEST(StarterRules, NoTechnologyTakesSightOrReachAway) {
     RuleData data;
     ASSERT_EQ(data.Load(), "");
     TestWorld world;
@@ -54,9 +58,9 @@ TEST(StarterRules, NoTechnologyTakesASensorAway) {
             }
             for (Technology* other : earlier)
                 if (other != technology && !DependsOn(other, technology)) grant(*other);
-            const auto before = MeasureSight();
+            const auto before = MeasureReach();
             grant(*technology);
-            for (const auto& [pair, reach] : MeasureSight())
+            for (const auto& [pair, reach] : MeasureReach())
                 ASSERT_GE(reach, before.at(pair)) << technology->name << ": " << pair;
         }
     }

@@ -189,6 +189,7 @@ enum {
     OutOfReachText = 4656,
     KillerReachText = 4721,
     OurDeedText = 4722,
+    NoEnemyText = 4990,
 };
 
 // What is said of orders that haven't been carried out.
@@ -213,6 +214,10 @@ std::string NamesOfPlayers(PlayerSet players) {
 std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
 std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
 std::string NameOf(const UnitType* type) { return !type ? "" : type->Tech ? type->Tech->localizedName : type->Name; }
+
+bool IsNoEnemy(const Unit& unit) {
+    return unit.Owner >= 0 && LocalPlayer >= 0 && !IsAtWarWith(LocalPlayer, unit.Owner);
+}
 
 std::string Spell(Word word, const EventParams& event) {
     const Unit* other = event.unit2;
@@ -240,7 +245,8 @@ std::string Spell(Word word, const EventParams& event) {
         case OtherType:
             return NameOf(other ? other->Type : nullptr);
         case OtherTypeAndSecretOwner:
-            return Spell(OtherType, event) + (other && other->Type->HideOwnership ? " - " + OwnerOf(other) : "");
+            return Spell(OtherType, event) +
+                   (other && (other->Type->HideOwnership || IsNoEnemy(*other)) ? " - " + OwnerOf(other) : "");
         case OtherOwner:
             return OwnerOf(other);
         case InvaderName:
@@ -489,7 +495,8 @@ void ClearEventMonitor() {
 std::string FormatEvent(int code, const EventParams& params) {
     const CodeRow* row = std::ranges::find(CodeRows, code, &CodeRow::code);
     if (row == std::end(CodeRows)) return {};
-    const char* format = GetUIString(ChooseText(code, params));
+    const bool isMistake = row->manner & WhoseDeed && params.unit2 && IsNoEnemy(*params.unit2);
+    const char* format = GetUIString(isMistake ? int(NoEnemyText) : ChooseText(code, params));
     if (row->second == Number) return FormatText(format, Spell(row->first, params), params.value);
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))

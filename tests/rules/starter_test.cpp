@@ -1,13 +1,18 @@
 #include <cmath>
 #include <functional>
+#include <set>
 
 #include "rule_data.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/level_rules.h"
+#include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
+#include "state/units/unit.h"
 
 // A player can climb the whole tree, and then has and may build everything, with sensible values.
 TEST(StarterRules, LeadToEveryUnitAndWeapon) {
@@ -46,6 +51,58 @@ TEST(StarterRules, LeadToEveryUnitAndWeapon) {
                   -4)
             << type->Name << " is blind";
     }
+}
+
+// What the game asks about a player's forces, among those who know nothing and those who know everything. It never asks
+// what cities see.
+static std::vector<float> ReadForces(int player, int beginner, int master) {
+    std::vector<float> values;
+    auto read = [&](const auto& type, const auto&... of) {
+        for (int property = 0; property < NumericPropertyCount; property++)
+            values.push_back(GetProjectedValue(type, property, of...));
+    };
+    Unit own, weak, strong;
+    own.Owner = player, weak.Owner = beginner, strong.Owner = master;
+    own.Type = weak.Type = strong.Type = CityUnitType;
+    read(*CityUnitType, player);
+    for (const auto& explosion : ExplosionTypes()) read(*explosion, weak, &own);
+    for (UnitType* type : UnitTypes()) {
+        own.Type = weak.Type = strong.Type = type;
+        values.push_back(IsAvailableToPlayer(*type, player));
+        read(*type, player);
+        for (const auto& [observer, observed] : {std::pair{&own, &strong}, std::pair{&weak, &own}})
+            if (const RadarReferenceList* radars = GetRadarTypeForUnit(observer))
+                for (const RadarReference& reference : *radars)
+                    if (observer == &weak || IsTechnologyResearched(*reference.radar->Tech, player))
+                        read(*reference.radar, *observer, *observed);
+        for (const WeaponConfig& config : type->WeaponConfigs)
+            for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
+                values.insert(values.end(), {float(entry.Count), float(IsMissileTypeAvailable(*entry.type, player))});
+                read(*entry.type, type, player);
+            }
+    }
+    return values;
+}
+
+TEST(StarterRules, EveryTechnologyChangesWhatTheGameAsksFor) {
+    RuleData data;
+    ASSERT_EQ(data.Load(), "");
+    TestWorld world;
+    for (Technology* technology : Technologies.all) SetTechnologyProgress(*technology, 2, technology->points);
+    RecomputeProjectedValues(-1);
+    std::vector<float> before = ReadForces(0, 1, 2);
+    std::set<std::string> idle;
+    for (Technology* technology : Technologies.all) {
+        if (technology->points <= 0) continue;
+        SetTechnologyProgress(*technology, 0, technology->points);
+        RecomputeProjectedValues(0);
+        const std::vector<float> now = ReadForces(0, 1, 2);
+        if (std::exchange(before, now) == now) idle.insert(technology->name);
+    }
+    EXPECT_EQ(idle, (std::set<std::string>{"S_NavigationSatellites", "S_Rocketry"})) << "these lead to others";
+    // All of a nation's units of a type move alike, wherever they are.
+    for (const UnitType* type : UnitTypes())
+        EXPECT_TRUE(!type->ModifierSet || type->ModifierSet->DependsOnPlayerAlone(SpeedProperty)) << type->Name;
 }
 
 TEST(StarterRules, WhoMayBuildAnArmedTypeHasAWeaponForIt) {

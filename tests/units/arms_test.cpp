@@ -36,8 +36,10 @@ TEST_F(Arms, JammersAndPulsesBlindEnemyRadars) {
     RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Pulse"));
     Unit& undefended = Add("RadarStation", enemy, Near("Moscow", -150, 150));
     Play(30);
+    const float warned = GetRadarRange(undefended);
     Attack(launcher, undefended);
     ASSERT_TRUE(Play([&] { return GetRadarRange(base) < 0.2f * range; }, 3000));
+    EXPECT_LT(GetRadarRange(undefended), 0.2f * warned);
     EXPECT_EQ(GetRadarRange(own), ownRange);
     EXPECT_EQ(FindCityByName("Moscow", true)->Population.reference, FindCityByName("Moscow", true)->OriginalPopulation);
     EXPECT_TRUE(Play([&] { return GetRadarRange(base) == range; }, 10000)) << "it passes";
@@ -86,28 +88,49 @@ TEST_F(Arms, ABlastAtSeaIsAnotherOneAndHurtsAlikeInBothWorlds) {
     Play(300);
 }
 
-TEST_F(Arms, MedicineShortensTheEpidemicsOfWhoeverHasIt) {
-    Technology& medicine = *FindTechnologyByName("E_Medicine", true);
-    for (auto& progress : medicine.progress) {
-        progress[size_t(LocalPlayer)] = medicine.points;
-        progress[size_t(enemy)] = 0;
+TEST_F(Arms, MedicineAndMasksShortenWhatGasAndGermsDoToWhoeverHasThem) {
+    for (const auto& [name, weapon, loadout, cloud] :
+         {std::array{"E_Medicine", "BiologicalMissile", "Biological", "biological_cloud"},
+          std::array{"E_CivilDefence", "ChemicalMissile", "Chemical", "chemical_cloud"}}) {
+        SCOPED_TRACE(name);
+        Technology& technology = *FindTechnologyByName(name, true);
+        for (auto& progress : technology.progress) {
+            progress[size_t(LocalPlayer)] = technology.points;
+            progress[size_t(enemy)] = 0;
+        }
+        Stock(LocalPlayer, weapon, 2);
+        Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -500, 0));
+        RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, loadout));
+        Unit& target = Add("RadarStation", enemy, Near("Moscow", -150, 0));
+        const Unit& own = Add("Tank", LocalPlayer, Near("Moscow", -150, 12));
+        Play(30);
+        Attack(launcher, target);
+        const ExplosionType& type = *FindExplosionTypeByName(cloud);
+        ASSERT_TRUE(Play([&] { return FindAffectingExplosion(own, type); }, 3000));
+        auto lasts = [&](const Unit& unit) {
+            const LastingExplosionEffect* effect = FindAffectingExplosion(unit, type);
+            return effect ? effect->lastingEffect : 0;
+        };
+        EXPECT_FLOAT_EQ(lasts(target), type.LastingEffect);
+        EXPECT_FLOAT_EQ(lasts(own), type.LastingEffect / 2);
+        EXPECT_FLOAT_EQ(lasts(Deciding(target)), type.LastingEffect);
+        EXPECT_FLOAT_EQ(lasts(Deciding(own)), type.LastingEffect / 2);
     }
-    Stock(LocalPlayer, "BiologicalMissile", 2);
-    Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Moscow", -500, 0));
-    RequestUnitWeaponConfig(launcher, nullptr, FindWeaponConfig(*launcher.Type, "Biological"));
-    Unit& target = Add("RadarStation", enemy, Near("Moscow", -150, 0));
-    const Unit& own = Add("SupplyColumn", LocalPlayer, Near("Moscow", -150, 12));
-    Play(30);
-    Attack(launcher, target);
-    ASSERT_TRUE(Play([&] { return !own.AffectedByExplosion.list.empty(); }, 3000));
-    auto lasts = [](const Unit& unit) {
-        return unit.AffectedByExplosion.list.empty() ? 0 : unit.AffectedByExplosion.list.front().lastingEffect;
+}
+
+TEST_F(Arms, TroopsNearACommandPostFireFaster) {
+    const Unit& led = Add("Infantry", LocalPlayer, Near("Madrid", 60, 60));
+    auto reload = [&] {
+        const HeadWorldScope scope;
+        const Unit& unit = Deciding(led);
+        const auto gun =
+            std::ranges::find(unit.Missiles, FindMissileTypeByName("TankGun", true), &MissileLoadEntry::type);
+        return GetLaunchTime(*gun, &unit, nullptr);
     };
-    const float whole = FindExplosionTypeByName("biological_cloud")->LastingEffect;
-    EXPECT_FLOAT_EQ(lasts(target), whole);
-    EXPECT_FLOAT_EQ(lasts(own), whole / 2);
-    EXPECT_FLOAT_EQ(lasts(Deciding(target)), whole);
-    EXPECT_FLOAT_EQ(lasts(Deciding(own)), whole / 2);
+    Play(30);
+    const float alone = reload();
+    Add("CommandPost", LocalPlayer, Near("Madrid", -60, 60));
+    EXPECT_TRUE(Play([&] { return reload() < 0.95f * alone; }, 600));
 }
 
 TEST_F(Arms, TroopsTakeWhatIsLeftUnguarded) {

@@ -13,6 +13,7 @@
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
 #include "ui/cursors.h"
+#include "ui/game_input.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -28,6 +29,7 @@ bool IsNearScreenCentre(float x, float y) {
 
 void FocusViewOnPoint(float mapX, float mapY) {
     ResetScrollInput();
+    SetInertialVelocity(0, 0);  // a map that still glides would end the flight
     CurrentMap->CameraFollowMeUnitUID = -1;  // or the view would come back to the tracked unit at once
     CurrentMap->CameraFlight.Start(*CurrentMap, FlightTicks, mapX, mapY);
 }

@@ -266,3 +266,24 @@ TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
     EXPECT_FALSE(Click(LeftUp, Near("Algiers", 0, 30)).accepted);
     EXPECT_EQ(ship.Hosted.size(), 1u);
 }
+
+// They were to drive off, and are needed where they stand: while time stands still, or when they pack up already.
+TEST_F(Clicks, TakeBackAChangeOfFormForAllThatAreChosen) {
+    Unit* trucks[] = {&Add("MissileTruckReady", LocalPlayer, Near("Madrid", 60, 100)),
+                      &Add("MissileTruckReady", LocalPlayer, Near("Madrid", 90, 100))};
+    Play(30);
+    HudPanelToggles& toggles = TheHud().toggles;
+    for (const int ticks : {0, 30}) {
+        for (Unit* truck : trucks) GiveOrder(*truck, InitMoveOrder(Near("Madrid", 60, 250)), true);
+        Play(ticks);
+        Choose({trucks[0], trucks[1]});
+        FillCommandPanel(*GetSelectedUnit(), toggles);
+        ASSERT_FALSE(toggles.IsLocked(StateUpButton)) << ticks;
+        toggles.commands[StateUpButton].action();
+        Play(30);
+        for (const Unit* truck : trucks) {
+            EXPECT_EQ(truck->Type, Type("MissileTruckReady"));
+            EXPECT_TRUE(truck->CurrentOrder.empty()) << ticks;
+        }
+    }
+}

@@ -110,8 +110,10 @@ TEST_F(Plans, OldSectionsBecomeOneSubPlanAndStrangeOnesDoNoHarm) {
 
 TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
-    Run(MakePlan({"MissileSubmarine"}, {"VirtualCity"}), PlayerAISubPlan::Restart);
+    PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    Run(strike, PlayerAISubPlan::Restart);
     MakePlan({"Tank"}, {"AirBase"});
+    strike.Duration = 0;  // the next wave follows
     Frames(100);
     const std::string before = TableText();
     ASSERT_NE(before.find("CurrentTarget"), std::string::npos);
@@ -120,6 +122,7 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     match.LoadSave("world.txt");
     TakeCommand();
     EXPECT_EQ(TableText(), before);
+    EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->InternalSync) << "only the player changes it";
     EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 20000));
 }
 

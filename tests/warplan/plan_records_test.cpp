@@ -76,6 +76,12 @@ PlayerAIGroupCollection PointPlusRadius 0.500000 0.250000 0.125000
     ASSERT_TRUE(WritePlanFile(plan, "out.wp", "Plan \"B\""));
     EXPECT_EQ(UserFile("out.wp"), text);
 
+    const int former = std::exchange(LocalPlayer, enemy);
+    StrategicPlan ofAnother;
+    ASSERT_TRUE(ReadPlanFile(ofAnother, "in.wp"));
+    EXPECT_TRUE(ofAnother.SubPlans[0]->EnemyBitscale.Has(former));
+    LocalPlayer = former;
+
     for (const std::string& damaged : {text.substr(0, text.size() / 2), std::string("deleted "),
                                        std::string("SaveName \"x\" [STRATEGIC_PLAN] Name \"y\" Attack \"nobody\""),
                                        text.substr(0, text.find("From 1")) + "From 2000000000"}) {

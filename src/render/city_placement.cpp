@@ -38,7 +38,7 @@ const MissileType* FindBestStrikeWeapon(Unit*& carrier) {
         for (const MissileLoadEntry& entry : GetMissilesForUnit(*unit->ConfigUsed, *unit)) {
             const MissileType& type = *entry.type;
             if (GetProjectedValue(type, ProductionCostProperty, LocalPlayer) <= 0) continue;
-            if (!CanBeUsedAgainstClass(type, CityClass)) continue;
+            if (!CanBeUsedAgainstClass(type, CityClass) || !IsMissileTypeAvailable(type, LocalPlayer)) continue;
             int heads = int(GetProjectedValue(type, HeadsProperty, unit));
             float value = GetProjectedValue(type, DamageProperty, unit) * float(std::max(1, heads));
             if (value <= bestValue) continue;

@@ -291,3 +291,47 @@ TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
     EXPECT_FALSE(Click(LeftUp, Near("Algiers", 0, 30)).accepted);
     EXPECT_EQ(ship.Hosted.size(), 1u);
 }
+
+// The others have another type at the same place of their lists, or follow a leader who has.
+TEST_F(Clicks, OnTheFightersOfACarrierLandNoTroopsOfItsFleet) {
+    Unit& carrier = Add("Carrier", LocalPlayer, Near("Algiers", -30, -60));
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
+    PutAboard(ship, Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
+    ASSERT_EQ(ListCommandedHostedTypes(carrier).front().type, Type("Fighter"));
+    size_t sent = 0;
+    for (const bool follows : {false, true}) {
+        if (follows) GiveOrder(carrier, InitUnitOrder(otFollow, carrier.Position, &ship), true);
+        ASSERT_TRUE(Play([&] { return !follows || (carrier.Group && carrier.Group->leader == &ship); }, 100));
+        for (const uint32_t button : {LeftUp, RightUp}) {
+            Choose({&carrier, &ship});
+            SetHudSelectedUnit(&carrier);
+            TheHud().toggles.open[FirstLaunchButton] = true;
+            EXPECT_TRUE(Click(button, Near("Algiers", 0, 30)).accepted);
+            sent++;
+            EXPECT_TRUE(Play([&] { return carrier.LaunchedHosted.size() == sent; }, 2000)) << follows << button;
+            EXPECT_EQ(ship.Hosted.size(), 1u) << follows << button;
+        }
+    }
+}
+
+// They were to drive off, and are needed where they stand: while time stands still, or when they pack up already.
+TEST_F(Clicks, TakeBackAChangeOfFormForAllThatAreChosen) {
+    Unit* trucks[] = {&Add("MissileTruckReady", LocalPlayer, Near("Madrid", 60, 100)),
+                      &Add("MissileTruckReady", LocalPlayer, Near("Madrid", 90, 100))};
+    Play(30);
+    HudPanelToggles& toggles = TheHud().toggles;
+    for (const int ticks : {0, 30}) {
+        for (Unit* truck : trucks) GiveOrder(*truck, InitMoveOrder(Near("Madrid", 60, 250)), true);
+        Play(ticks);
+        Choose({trucks[0], trucks[1]});
+        FillCommandPanel(*GetSelectedUnit(), toggles);
+        ASSERT_FALSE(toggles.IsLocked(StateUpButton)) << ticks;
+        toggles.commands[StateUpButton].action();
+        Play(30);
+        for (const Unit* truck : trucks) {
+            EXPECT_EQ(truck->Type, Type("MissileTruckReady"));
+            EXPECT_TRUE(truck->CurrentOrder.empty()) << ticks;
+        }
+    }
+}

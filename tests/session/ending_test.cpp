@@ -1,5 +1,6 @@
 #include "battle.h"
 #include "core/version.h"
+#include "hud/units/info_panel_rows.h"
 #include "net/messages/map.h"
 #include "online/lobby_layer.h"
 #include "online/user_management.h"
@@ -121,8 +122,10 @@ TEST(Ending, ARegionGoesToWhoHasTakenItsCitiesNotToWhoStandsNear) {
         ChangeRelation(0, 2, RelationWar, 0);
     }
     ASSERT_TRUE(game.RunUntil([] { return IsAtWarWith(0, 2); }, 20));
-    const int region = FindCityByName("Madrid", true)->RegionIndex;
-    HoldCities(game, region, 2, 1);
-    ASSERT_TRUE(game.RunUntil([&] { return GetRegionByIndex(region)->Owner != 0; }, 400));
-    EXPECT_EQ(GetRegionByIndex(region)->Owner, 2);
+    const Region& region = *GetRegionByIndex(FindCityByName("Madrid", true)->RegionIndex);
+    HoldCities(game, region.Index, 2, 1);
+    ASSERT_TRUE(game.RunUntil([&] { return FindBesieger(region) >= 0; }, 100));
+    EXPECT_EQ(FindBesieger(region), 2);
+    ASSERT_TRUE(game.RunUntil([&] { return region.Owner != 0; }, 400));
+    EXPECT_EQ(region.Owner, 2);
 }

@@ -19,6 +19,7 @@
 #include "state/units/unit_lookup.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
@@ -429,7 +430,7 @@ TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {
 }
 
 TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
-    for (const float west : {200.0f, 700.0f}) {
+    for (const float west : {30.0f, 200.0f, 700.0f}) {
         Stock(LocalPlayer, "TacticalMissile", 2);
         Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
         Play(30);
@@ -550,6 +551,21 @@ TEST_F(War, ASubmarineGoesRoundTheLandBetweenItsTorpedoesAndAShip) {
     Unit& target = Add("SupplyShip", enemy, at(31.15f, 32.60f));
     Attack(submarine, target);
     EXPECT_TRUE(Play([&] { return !IsAlive(target); }, 4000));
+}
+
+TEST_F(War, FarFromHomeAShipLoadsFromItsHold) {
+    Stock(LocalPlayer, "CruiseMissile", 30);
+    Unit& ship = Add("Cruiser", LocalPlayer, AtSea(0));
+    EmptyStockpile();
+    Stock(LocalPlayer, "CruiseMissile", 30);
+    ASSERT_FALSE(CanReachWeaponStockpile(ship));
+    const MissileLoadEntry &loaded = ship.Missiles.front(), &stored = ship.StoredMissiles.front();
+    const int32_t full = loaded.Count, hold = stored.Count;
+    GiveOrder(ship, InitUnitOrder(otAttack, AtSea(600)), true);
+    ASSERT_TRUE(Play([] { return Fires("Cruiser", "CruiseMissile"); }, 1000));
+    EXPECT_EQ(loaded.Count, full);
+    EXPECT_EQ(stored.Count, hold - 1);
+    EXPECT_EQ(StateOf(LocalPlayer).AvailableMissiles.front().Count, 30);
 }
 
 }  // namespace

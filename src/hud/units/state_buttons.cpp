@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "core/threads/world_slot.h"
 #include "hud/units/command_panel.h"
@@ -16,7 +17,16 @@
 
 // Commands of the panel that act on everything selected.
 
+// Who has begun to change is asked as both: it may turn back.
+static bool MayChange(const Unit& unit, OrderKind kind) {
+    return std::ranges::any_of(std::array{unit.Type, GetTypeAfterStateOrders(unit)}, [&](const UnitType* type) {
+        const UnitType* next = kind == otStateUp ? type->HighState : type->LowState;
+        return next && CanOperateAsType(unit, *next);
+    });
+}
+
 static void OrderStateChange(Unit& unit, OrderKind kind) {
+    if (!MayChange(unit, kind)) return;
     UnitOrder order = InitUnitOrder(kind, unit.Position);
     if (IsCtrlDown()) order.opt.queued = true;
     GiveOrder(unit, order, true);
@@ -33,10 +43,8 @@ static void PressStateButton(OrderKind kind) {
                 OrderStateChange(*node.unit, kind);
         return;
     }
-    for (Unit* unit : GetSelectedUnitList()) {
-        const UnitType* next = kind == otStateUp ? unit->Type->HighState : unit->Type->LowState;
-        if (unit != selected && next && CanOperateAsType(*unit, *next)) OrderStateChange(*unit, kind);
-    }
+    for (Unit* unit : GetSelectedUnitList())
+        if (unit != selected) OrderStateChange(*unit, kind);
 }
 
 void PressStateUpButton() { PressStateButton(otStateUp); }

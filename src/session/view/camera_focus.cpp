@@ -29,7 +29,7 @@ bool IsNearScreenCentre(float x, float y) {
 
 void FocusViewOnPoint(float mapX, float mapY) {
     ResetScrollInput();
-    SetInertialVelocity(0, 0);  // a map that still glides would end the flight
+    SetInertialVelocity(0, 0);               // a map that still glides would end the flight
     CurrentMap->CameraFollowMeUnitUID = -1;  // or the view would come back to the tracked unit at once
     CurrentMap->CameraFlight.Start(*CurrentMap, FlightTicks, mapX, mapY);
 }

@@ -157,7 +157,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     return CursorTarget;
 }
 
-// Each sends what it has aboard.
+// Each sends one of the same type.
 int DescribeLaunches() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
     const auto strike = std::ranges::find_if(previews, IsStrike);

@@ -85,12 +85,13 @@ bool RefillWeapons(Unit& unit, bool carrierOnly) {
     return complete;
 }
 
+// Out of reach of the stockpile a ship still has its hold.
 void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired) {
-    if (!CanReachWeaponStockpile(unit)) return;
     MissileList wanted{fired};
     wanted.front().Count = 1;
     Unit& source = GetCarrier(unit) ? *GetCarrier(unit) : unit;
-    ConsumeMissilesFromHosts(unit.Missiles, wanted, &source, Stockpile(source, false).List(), unit.Owner);
+    ConsumeMissilesFromHosts(unit.Missiles, wanted, &source, Stockpile(source, !CanReachWeaponStockpile(unit)).List(),
+                             unit.Owner);
 }
 
 void ShareHostedMissiles(Unit& carrier) {

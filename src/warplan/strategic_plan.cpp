@@ -132,8 +132,8 @@ bool IsSelectionGroupInPlan(int number) {
     std::vector<StrategicPlan*> plans = ThePlans.List();
     if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
     return std::ranges::any_of(plans, [&](const StrategicPlan* plan) {
-        return std::ranges::any_of(
-            plan->SubPlans, [&](const auto& subPlan) { return subPlan->Attackers.HasSelectionGroup(number); });
+        return std::ranges::any_of(plan->SubPlans,
+                                   [&](const auto& subPlan) { return subPlan->Attackers.HasSelectionGroup(number); });
     });
 }
 

@@ -106,6 +106,26 @@ float GameHud::GetPush() const {
     return std::abs(rightPanel.position.x + leftPanel.position.x + ScreenHeight() - bottomPanel.position.y);
 }
 
+static bool MayOpenEconomy(TutorialControl control, bool Player::*suspended, bool tells) {
+    return LocalPlayer >= 0 && !(PlayerTable[LocalPlayer].*suspended) && !IsBriefingPending() &&
+           CheckTutorialControlAllowed(TutorialControl::SCE, tells) && CheckTutorialControlAllowed(control, tells);
+}
+
+bool MayOpenProduction(bool tells) {
+    return MayOpenEconomy(TutorialControl::ConstructUnit, &Player::AIProductionSuspended, tells);
+}
+
+bool MayOpenResearch(bool tells) {
+    return MayOpenEconomy(TutorialControl::Science, &Player::AIScienceSuspended, tells);
+}
+
+bool MayOpenDiplomacy(bool tells) {
+    if (!CheckTutorialControlAllowed(TutorialControl::Diplomacy, tells)) return false;
+    const bool mustRead = IsBriefingPending();
+    if (mustRead && tells) Play(NotNowSound);
+    return !mustRead;
+}
+
 void OpenLeftPanel() {
     if (!Open(Hud->leftPanel, ScienceSound, ScreenWidth())) return;
     EndPlacement(true);  // with a unit in hand the screen would stay out of sight

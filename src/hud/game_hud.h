@@ -158,3 +158,8 @@ GameHud& TheHud();  // which must exist
 
 PlayerWorldState& GetLocalPlayerState();  // in the displayed world; there must be a local player
 bool IsBriefingPending();                 // the scenario's briefing waits for the local player
+
+// What a button, a key and the border of the screen ask before they open a panel. With `tells` a refusal shows.
+bool MayOpenProduction(bool tells = true);
+bool MayOpenResearch(bool tells = true);
+bool MayOpenDiplomacy(bool tells = true);

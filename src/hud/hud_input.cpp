@@ -96,7 +96,7 @@ bool HandleDiplomacyMouse(GameHud& hud, const MouseButtons& buttons) {
 // The objectives, or the scores with the votes under them.
 bool HandleRightPanelClick(GameHud& hud) {
     if (hud.hoveredScoreRow >= 0) {
-        if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) OpenDiplomacyPanel();
+        if (MayOpenDiplomacy()) OpenDiplomacyPanel();
     } else if (hud.objectivesHovered) {
         Play(SwitchSound);
         CurrentMap->ScenarioInfo->Shown = !CurrentMap->ScenarioInfo->Shown;

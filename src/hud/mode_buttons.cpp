@@ -188,7 +188,6 @@ void DrawDiplomacyNews(GameHud& hud, const Box& button) {
 }
 
 void ToggleDiplomacy(GameHud& hud) {
-    if (IsBriefingPending()) return Play(NotNowSound);
     if (!hud.bottomPanel.IsShown()) {
         OpenDiplomacyPanel();
         if (hud.offerCardOf >= 0) ChooseFirstDiplomacyPage(hud.diplomacy, hud.offerCardOf);
@@ -196,11 +195,6 @@ void ToggleDiplomacy(GameHud& hud) {
     }
     Play(ClickSound);
     CloseBottomPanel();
-}
-
-bool MayOpenEconomy(TutorialControl control, bool Player::*suspended) {
-    return LocalPlayer >= 0 && !(PlayerTable[LocalPlayer].*suspended) && !IsBriefingPending() &&
-           CheckTutorialControlAllowed(TutorialControl::SCE) && CheckTutorialControlAllowed(control);
 }
 
 }  // namespace
@@ -256,7 +250,7 @@ void ActivateHoveredHudButton(GameHud& hud) {
             ToggleChatPanel();
             return;
         case HudButton::Diplomacy:
-            if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) ToggleDiplomacy(hud);
+            if (MayOpenDiplomacy()) ToggleDiplomacy(hud);
             return;
         case HudButton::Filter:
             CurrentMap->FilterDialog = !CurrentMap->FilterDialog;
@@ -273,10 +267,10 @@ void ActivateHoveredHudButton(GameHud& hud) {
             Play(GlobeSound);
             return ToggleGlobeView(*CurrentMap);
         case HudButton::Production:
-            if (MayOpenEconomy(TutorialControl::ConstructUnit, &Player::AIProductionSuspended)) OpenRightPanel();
+            if (MayOpenProduction()) OpenRightPanel();
             return;
         case HudButton::Research:
-            if (MayOpenEconomy(TutorialControl::Science, &Player::AIScienceSuspended)) OpenLeftPanel();
+            if (MayOpenResearch()) OpenLeftPanel();
             return;
         case HudButton::None:
             return;

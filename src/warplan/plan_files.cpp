@@ -93,6 +93,12 @@ void ForgetWaves(StrategicPlan& plan) {
     for (const auto& subPlan : plan.SubPlans) subPlan->ForgetWave();
 }
 
+// A plan against all others leaves out who made it, and that may have been another nation.
+void AimAtAllOthersAgain(StrategicPlan& plan) {
+    for (const auto& subPlan : plan.SubPlans)
+        if (subPlan->EnemyBitscale.Count() == 31) subPlan->EnemyBitscale = SubPlanSettings().EnemyBitscale;
+}
+
 }  // namespace
 
 // ---- The section ----
@@ -153,6 +159,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
     ForgetWaves(loaded);
+    AimAtAllOthersAgain(loaded);
     plan.StopAll(false);
     plan.CopyFrom(loaded);
     return true;

@@ -179,9 +179,9 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
     } else {
         subPlan.Obstacle = FindObstacle(subPlan);
     }
-    subPlan.Duration = subPlan.InternalSync && subPlan.SimultaneousDestruction
+    subPlan.Duration = subPlan.IsTimed() && subPlan.SimultaneousDestruction
                            ? SyncSimultaneousStrike(attackers)
-                           : SyncPlannedOrders(attackers, subPlan.InternalSync);
+                           : SyncPlannedOrders(attackers, subPlan.IsTimed());
     for (Unit* unit : attackers) {
         InsertWaits(*unit);
         AddWarStateOrder(*unit, strikes ? otAttack : otGoto);

@@ -42,7 +42,7 @@ void KeepUpToDate(StrategicPlan& plan) {
         if (!subPlan->Poll()) continue;
         if (!running)
             subPlan->Command(PlayerAISubPlan::Refresh);
-        else if (subPlan->Started && subPlan->AutoContinue && !subPlan->InternalSync)
+        else if (subPlan->Started && subPlan->AutoContinue && !subPlan->IsTimed())
             subPlan->Command(PlayerAISubPlan::Continue);
     }
 }

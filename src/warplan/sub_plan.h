@@ -2,9 +2,7 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "warplan/gathering.h"
@@ -77,8 +75,7 @@ struct SubPlanWave {
     float Elapsed = 0;
     bool Started = false;
     int64_t StartTick = 0;
-    // InternalSync and SimultaneousDestruction as the player has set them, while it goes on without.
-    std::optional<std::pair<bool, bool>> ChosenTiming;
+    bool Untimed = false;  // everybody strikes at once, whatever the settings say
 };
 
 // One step of a strategic plan. It is carried out in waves: each is prepared, computed, turned into planned orders, and
@@ -121,8 +118,8 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     bool IsAboutToStart() const {
         return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
     }
+    bool IsTimed() const { return InternalSync && !Untimed; }
     void Command(Order command);
-    void LeaveOutTiming();  // until it ends
     void Prepare();
     void DispatchPlanning();
     bool Poll();  // applies a finished computation; true when it is idle
@@ -132,5 +129,5 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     void ReleaseLeftOut(int slot);
     void ReleaseUnwanted(const SubPlanSettings& before);
     void ResetRun();  // gives up the computation and forgets all units
-    void ForgetWave();
+    void ForgetWave() { static_cast<SubPlanWave&>(*this) = {}; }
 };

@@ -1,8 +1,6 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
-#include <tuple>
 #include <unordered_set>
-#include <utility>
 
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
@@ -133,12 +131,10 @@ void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
     RequestUnitOrder(unit, left, false);
 }
 
-void EndWave(PlayerAISubPlan& subPlan) {
-    subPlan.Started = false;
-    subPlan.StartTick = 0;
-    subPlan.Elapsed = 0;
-    if (const auto chosen = std::exchange(subPlan.ChosenTiming, {}))
-        std::tie(subPlan.InternalSync, subPlan.SimultaneousDestruction) = *chosen;
+void EndWave(SubPlanWave& wave) {
+    wave.Started = wave.Untimed = false;
+    wave.StartTick = 0;
+    wave.Elapsed = 0;
 }
 
 }  // namespace
@@ -158,11 +154,6 @@ void PlayerAISubPlan::Command(Order command) {
         Prepare();
         PendingCommand = command == Restart || command == Continue ? Start : NoCommand;
     }
-}
-
-void PlayerAISubPlan::LeaveOutTiming() {
-    if (!ChosenTiming) ChosenTiming = {InternalSync, SimultaneousDestruction};
-    InternalSync = SimultaneousDestruction = false;
 }
 
 void PlayerAISubPlan::DispatchPlanning() {
@@ -195,7 +186,7 @@ void PlayerAISubPlan::Tick(float dt) {
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        LeaveOutTiming();  // later waves have nobody to surprise
+        Untimed = true;  // later waves have nobody to surprise
         Command(Continue);
     } else {
         EndWave(*this);
@@ -258,9 +249,4 @@ void PlayerAISubPlan::ResetRun() {
     CurrentTarget.clear();
     Target.clear();
     Attacker.clear();
-}
-
-void PlayerAISubPlan::ForgetWave() {
-    EndWave(*this);
-    static_cast<SubPlanWave&>(*this) = {};
 }

@@ -665,6 +665,8 @@ TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
     game.Start("Scenario/NarrowSea/gibraltar.txt", 0);
     GameHud& hud = TheHud();
     EXPECT_TRUE(IsBriefingPending());
+    for (const char* key : {"p", "s", "o"}) game.Press(key);
+    EXPECT_FALSE(IsAnySidePanelShown()) << "it would lie under the briefing, out of sight";
     ClickAlong({1600, 800}, {1600, 1600}, [&] { return hud.continueHovered; });
     EXPECT_FALSE(IsBriefingPending());
 

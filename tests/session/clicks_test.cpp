@@ -6,6 +6,7 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
+#include "net/messages/unit_supply.h"
 #include "session/view/game_cursor.h"
 #include "session/view/game_mouse.h"
 #include "session/view/order_input.h"
@@ -191,6 +192,30 @@ TEST_F(Clicks, SendNoAircraftAgainstAShipThatATreatyProtects) {
     EXPECT_NE(answer.words.find(PlayerTable[owner].ResolvedName), std::string::npos) << answer.words;
 }
 
+TEST_F(Clicks, ABomberHasFuelForWhatItsMissilesReachOnTheWay) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 16);
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    UnitType& type = *Type("Bomber");
+    RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Nuclear"));
+    Play(30);
+    const GlobePoint place = CityNamed("Krasnoyarsk").Position;
+    Unit* city = CityNamed("Krasnoyarsk").CityUnit.reference;
+    ASSERT_EQ(city->Owner, enemy);
+    Choose(base);
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto bombers = std::ranges::find(types, &type, &HostedTypeCount::type);
+    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    EXPECT_NE(ReadWarningAt(place, nullptr).find("fuel"), std::string::npos) << "it would go there";
+    EXPECT_EQ(ReadWarningAt(place, city).find("fuel"), std::string::npos);
+
+    Unit& bomber = *FindHostedUnitOfType(base, type, true);
+    GiveOrder(base, InitTargetOrder(place, &bomber, city), true);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 20'000));
+    EXPECT_TRUE(Play([&] { return !bomber.OnMap; }, 20'000));
+    EXPECT_TRUE(IsAlive(bomber));
+}
+
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {
     City& city = CityNamed("Tokyo");
     SetRelationInBothWorlds(city.Owner, RelationWar);
@@ -267,23 +292,46 @@ TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
     EXPECT_EQ(ship.Hosted.size(), 1u);
 }
 
-// They were packing up to drive off, and are needed where they stand.
+// The others have another type at the same place of their lists, or follow a leader who has.
+TEST_F(Clicks, OnTheFightersOfACarrierLandNoTroopsOfItsFleet) {
+    Unit& carrier = Add("Carrier", LocalPlayer, Near("Algiers", -30, -60));
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
+    PutAboard(ship, Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
+    ASSERT_EQ(ListCommandedHostedTypes(carrier).front().type, Type("Fighter"));
+    size_t sent = 0;
+    for (const bool follows : {false, true}) {
+        if (follows) GiveOrder(carrier, InitUnitOrder(otFollow, carrier.Position, &ship), true);
+        ASSERT_TRUE(Play([&] { return !follows || (carrier.Group && carrier.Group->leader == &ship); }, 100));
+        for (const uint32_t button : {LeftUp, RightUp}) {
+            Choose({&carrier, &ship});
+            SetHudSelectedUnit(&carrier);
+            TheHud().toggles.open[FirstLaunchButton] = true;
+            EXPECT_TRUE(Click(button, Near("Algiers", 0, 30)).accepted);
+            sent++;
+            EXPECT_TRUE(Play([&] { return carrier.LaunchedHosted.size() == sent; }, 2000)) << follows << button;
+            EXPECT_EQ(ship.Hosted.size(), 1u) << follows << button;
+        }
+    }
+}
+
+// They were to drive off, and are needed where they stand: while time stands still, or when they pack up already.
 TEST_F(Clicks, TakeBackAChangeOfFormForAllThatAreChosen) {
     Unit* trucks[] = {&Add("MissileTruckReady", LocalPlayer, Near("Madrid", 60, 100)),
                       &Add("MissileTruckReady", LocalPlayer, Near("Madrid", 90, 100))};
     Play(30);
-    for (Unit* truck : trucks) GiveOrder(*truck, InitMoveOrder(Near("Madrid", 60, 250)), true);
-    ASSERT_TRUE(Play(
-        [&] { return std::ranges::all_of(trucks, [](Unit* truck) { return HasOrderOfKind(*truck, otStateDown); }); },
-        60));
-    Choose({trucks[0], trucks[1]});
     HudPanelToggles& toggles = TheHud().toggles;
-    FillCommandPanel(*GetSelectedUnit(), toggles);
-    ASSERT_FALSE(toggles.IsLocked(StateUpButton));
-    toggles.commands[StateUpButton].action();
-    Play(30);
-    for (const Unit* truck : trucks) {
-        EXPECT_EQ(truck->Type, Type("MissileTruckReady"));
-        EXPECT_TRUE(truck->CurrentOrder.empty());
+    for (const int ticks : {0, 30}) {
+        for (Unit* truck : trucks) GiveOrder(*truck, InitMoveOrder(Near("Madrid", 60, 250)), true);
+        Play(ticks);
+        Choose({trucks[0], trucks[1]});
+        FillCommandPanel(*GetSelectedUnit(), toggles);
+        ASSERT_FALSE(toggles.IsLocked(StateUpButton)) << ticks;
+        toggles.commands[StateUpButton].action();
+        Play(30);
+        for (const Unit* truck : trucks) {
+            EXPECT_EQ(truck->Type, Type("MissileTruckReady"));
+            EXPECT_TRUE(truck->CurrentOrder.empty()) << ticks;
+        }
     }
 }

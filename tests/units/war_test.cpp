@@ -430,7 +430,7 @@ TEST_F(War, ALauncherDrivesOnAlikeInBothWorldsOnceItIsPackedUp) {
 }
 
 TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
-    for (const float west : {200.0f, 700.0f}) {
+    for (const float west : {30.0f, 200.0f, 700.0f}) {
         Stock(LocalPlayer, "TacticalMissile", 2);
         Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -west, 0));
         Play(30);

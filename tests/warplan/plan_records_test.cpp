@@ -76,6 +76,12 @@ PlayerAIGroupCollection PointPlusRadius 0.500000 0.250000 0.125000
     ASSERT_TRUE(WritePlanFile(plan, "out.wp", "Plan \"B\""));
     EXPECT_EQ(UserFile("out.wp"), text);
 
+    const int former = std::exchange(LocalPlayer, enemy);
+    StrategicPlan ofAnother;
+    ASSERT_TRUE(ReadPlanFile(ofAnother, "in.wp"));
+    EXPECT_TRUE(ofAnother.SubPlans[0]->EnemyBitscale.Has(former));
+    LocalPlayer = former;
+
     for (const std::string& damaged : {text.substr(0, text.size() / 2), std::string("deleted "),
                                        std::string("SaveName \"x\" [STRATEGIC_PLAN] Name \"y\" Attack \"nobody\""),
                                        text.substr(0, text.find("From 1")) + "From 2000000000"}) {
@@ -104,8 +110,10 @@ TEST_F(Plans, OldSectionsBecomeOneSubPlanAndStrangeOnesDoNoHarm) {
 
 TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
-    Run(MakePlan({"MissileSubmarine"}, {"VirtualCity"}), PlayerAISubPlan::Restart);
+    PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    Run(strike, PlayerAISubPlan::Restart);
     MakePlan({"Tank"}, {"AirBase"});
+    strike.Duration = 0;  // the next wave follows
     Frames(100);
     const std::string before = TableText();
     ASSERT_NE(before.find("CurrentTarget"), std::string::npos);
@@ -114,6 +122,7 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     match.LoadSave("world.txt");
     TakeCommand();
     EXPECT_EQ(TableText(), before);
+    EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->InternalSync) << "only the player changes it";
     EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 20000));
 }
 

@@ -102,11 +102,11 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     const int before = countMissiles();
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     plan.AutoContinue = false;
-    plan.LeaveOutTiming();
+    plan.Untimed = true;
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
     EXPECT_EQ(countMissiles(), before - 1);
-    EXPECT_TRUE(plan.InternalSync) << "the next time it is timed again";
+    EXPECT_TRUE(plan.IsTimed()) << "the next time it is timed again";
 }
 
 TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
@@ -230,7 +230,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     StrategicPlan& plan = *ThePlans.Slots[0];
-    subPlan.LeaveOutTiming();
+    subPlan.Untimed = true;
     Run(subPlan, Continue);
     auto findVictim = [&] {
         const UnitOrder* attack = FindOrderOfKind(silo, otAttack);
@@ -248,7 +248,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_EQ(findVictim(), enemy);
     EXPECT_TRUE(submarine.CurrentOrder.empty());
     CancelPlanEdit();
-    EXPECT_FALSE(subPlan.InternalSync);
+    EXPECT_FALSE(subPlan.IsTimed());
 
     OpenPlanForEdit(plan);
     subPlan.AllowNuclear = false;

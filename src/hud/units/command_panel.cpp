@@ -209,9 +209,11 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
 // Cargo comes and goes, and with it the types that are listed: an armed launch stays that of its type. With nobody left
 // aboard one more click is still meant for it.
 void FollowArmedType(const Unit& unit, const std::vector<HostedTypeCount>& types, HudPanelToggles& panel) {
+    const bool isSame = std::exchange(panel.launcher, unit.UID) == unit.UID;
+    if (isSame && types.empty()) return;
     const auto before = std::exchange(panel.launchedTypes, {});
     for (size_t i = 0; i < types.size(); i++) panel.launchedTypes[i] = types[i].type;
-    if (std::exchange(panel.launcher, unit.UID) != unit.UID || types.empty()) return;
+    if (!isSame) return;
     for (int i = 0; i < LaunchButtonCount; i++) {
         if (!panel.open[FirstLaunchButton + i] || before[i] == panel.launchedTypes[i]) continue;
         panel.open[FirstLaunchButton + i] = false;

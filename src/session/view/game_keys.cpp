@@ -8,6 +8,7 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "graph/sound.h"
+#include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/units/group_selection.h"
@@ -163,9 +164,8 @@ void ToggleRadarCoverage(MapStruct& map) {
     RaiseTutorialEvent("RADAR COVERAGE");
 }
 
-void ToggleSidePanel(TutorialControl control, bool Player::*suspended, void (*toggle)()) {
-    if (LocalPlayer < 0 || PlayerTable[LocalPlayer].*suspended) return;
-    if (!CheckTutorialControlAllowed(TutorialControl::SCE) || !CheckTutorialControlAllowed(control)) return;
+void ToggleSidePanel(bool allowed, void (*toggle)()) {
+    if (!allowed) return;
     PlaySoundEffect(PanelSound, true);
     toggle();
 }
@@ -294,11 +294,11 @@ void HandleGameHotkey(int action) {
         case RadarCoverageHotkey:
             return ToggleRadarCoverage(map);
         case ProductionHotkey:
-            return ToggleSidePanel(TutorialControl::ConstructUnit, &Player::AIProductionSuspended, ToggleRightPanel);
+            return ToggleSidePanel(MayOpenProduction(), ToggleRightPanel);
         case ResearchHotkey:
-            return ToggleSidePanel(TutorialControl::Science, &Player::AIScienceSuspended, ToggleLeftPanel);
+            return ToggleSidePanel(MayOpenResearch(), ToggleLeftPanel);
         case DiplomacyHotkey:
-            if (CheckTutorialControlAllowed(TutorialControl::Diplomacy)) ToggleBottomPanel();
+            if (MayOpenDiplomacy()) ToggleBottomPanel();
             return;
         case QuickSaveHotkey:
             return SaveQuickly();

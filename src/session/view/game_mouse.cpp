@@ -3,6 +3,7 @@
 #include "core/files/settings.h"
 #include "graph/display.h"
 #include "graph/sound.h"
+#include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/hud_input.h"
 #include "hud/units/group_selection.h"
@@ -117,15 +118,14 @@ void HandleWheel(int steps) {
 void OpenPanelAtBorder() {
     if (ScrollWithMouseAtScreenBorderMainScreen || LocalPlayer < 0 || IsAnySidePanelShown() || Drags.map || Drags.box)
         return;
-    const Player& player = PlayerTable[LocalPlayer];
     const auto [x, y] = Input.mouse;
     const bool belowTopBar = float(y) > 150 * UIScale.y;
     if (IsMouseOverSpeedDial() || GetPlacementUnit()) return;
-    if (x >= DisplaySize.width - 1 && belowTopBar && !player.AIProductionSuspended)
+    if (x >= DisplaySize.width - 1 && belowTopBar && MayOpenProduction(false))
         OpenRightPanel();
-    else if (x <= 0 && belowTopBar && !player.AIScienceSuspended)
+    else if (x <= 0 && belowTopBar && MayOpenResearch(false))
         OpenLeftPanel();
-    else if (y >= DisplaySize.height - 1)
+    else if (y >= DisplaySize.height - 1 && MayOpenDiplomacy(false))
         OpenDiplomacyPanel();
 }
 

@@ -45,13 +45,28 @@ constexpr float MapWidthKm = 40960;
 std::list<OrderPreview> Previews;
 std::string NoPreview;  // why there is none
 
+constexpr int NoCommand = -2;
+
+// Its button locks when the last one aboard has its orders, and one more click is still meant for it.
+bool IsLaunch(int command) { return command >= CursorLaunchFirst && command < CursorStateUp; }
+
+// The button stands for the type in its picture. Another unit may list that elsewhere, or have none of it.
+int TranslateLaunch(int command, const Unit& unit) {
+    if (&unit == GetSelectedUnit()) return command;
+    const UnitType* picked = GetHudPanelToggles().launchedTypes[command - CursorLaunchFirst];
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
+    const auto place = std::ranges::find(types, picked, &HostedTypeCount::type);
+    return place == types.end() ? NoCommand : CursorLaunchFirst + int(place - types.begin());
+}
+
 // Who gets an order: the unit of the panel first, then the other selected ones.
 struct OrderedUnits {
     std::vector<Unit*> units;
     bool several = false;
 };
 
-OrderedUnits ChooseOrderedUnits() {
+// A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked.
+OrderedUnits ChooseOrderedUnits(bool launches = false) {
     Unit* first = GetSelectedUnit();
     if (!first || !IsUnitOwnedByLocalPlayer(*first)) return {};
     const std::vector<Unit*> selection = GetSelectedUnitList();
@@ -59,7 +74,7 @@ OrderedUnits ChooseOrderedUnits() {
         if (std::ranges::all_of(selection, [&](const Unit* unit) {
                 return unit == group->leader || GetLeaderToFollow(*unit) == group->leader;
             }))
-            return {{group->leader}, false};
+            return {{launches ? first : group->leader}, false};
 
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
@@ -176,9 +191,6 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
     RaiseTutorialEventIntInt("ATTACK ORDERED", uid, GetUnitUIDOrZero(order.target), uid);
 }
 
-// Its button locks when the last one aboard has its orders, and one more click is still meant for it.
-bool IsLaunch(int command) { return command >= CursorLaunchFirst && command < CursorStateUp; }
-
 // ---- The right button ----
 
 int CountTroopsAboard(const Unit& host) {
@@ -186,16 +198,18 @@ int CountTroopsAboard(const Unit& host) {
                                   [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
 }
 
-// What can't go there itself sends what it carries: those whom the player has picked in its panel, if any.
+bool GoesItself(const Unit& unit, bool atLand) { return MovesOverMap(unit) && !(IsShip(unit) && atLand); }
+
+// What can't go there itself sends what it carries: those whom the player has picked in the panel, if any.
 int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
-    if (MovesOverMap(unit) && !(IsShip(unit) && atLand)) return CursorMove;
+    if (GoesItself(unit, atLand)) return CursorMove;
     const int armed = GetArmedCommand(GetHudPanelToggles());
-    if (IsLaunch(armed) && &unit == GetSelectedUnit()) return armed;
+    if (IsLaunch(armed)) return TranslateLaunch(armed, unit);
     const int cargo = ChooseHostedSlotForOrder(unit, deeper);
     if (cargo != CursorMove) return cargo;
     // Troops that have their orders aren't offered any more, but they are what a click on the shore means.
     const bool allAreOrdered = CountTroopsAboard(unit) > 0 && FindLackOfGuests(unit, 0) == OrderRefusal::AllAreOrdered;
-    return IsLaunch(armed) ? armed : allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
+    return allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
 }
 
 // A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
@@ -398,9 +412,10 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
     ClearOrderPreview();
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     if (!cursor) return;
-    const int command = GetArmedCommand(GetHudPanelToggles());
+    const int armed = GetArmedCommand(GetHudPanelToggles());
     std::vector<RefusedOrder> refused;
     for (Unit* unit : ordered.units) {
+        const int command = IsLaunch(armed) ? TranslateLaunch(armed, *unit) : armed;
         const GlobePoint point = AimAtCity(*cursor, *unit, command);
         refused.push_back(
             {unit, PreviewUnitOrderAtCursor(*unit, point, command, ordered.several, unit == ordered.units.front()),
@@ -412,11 +427,7 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
         NoPreview = Explain(speaker->why, *speaker->unit, speaker->point, hovered);
 }
 
-void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits()); }
-
-bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
-    return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
-}
+void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits(IsLaunch(GetArmedCommand(GetHudPanelToggles())))); }
 
 // A patrol that goes along with its carrier has its point told from there.
 static const GlobePoint& GetGoal(const OrderPreview& preview) {
@@ -424,20 +435,46 @@ static const GlobePoint& GetGoal(const OrderPreview& preview) {
     return order.kind == otPatrolPoint ? preview.route.end : order.point;
 }
 
+bool IsStrike(const OrderPreview& preview) {
+    const UnitOrder& launch = preview.orders.back();
+    const Unit* target = launch.subject ? launch.target : nullptr;
+    return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
+           CanAttackUnit(*launch.subject, *target, false);
+}
+
+// How far from the target an aircraft turns back: at what stands still it fires as soon as it can, most weapons once.
+static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
+    const bool strikesAgain =
+        std::ranges::any_of(aircraft.Missiles, [](const MissileLoadEntry& entry) { return entry.type->SingleAttack; });
+    const bool goesNearer = strikesAgain || (target && MovesByItself(*target->Type)) ||
+                            AreWeaponsBanned(aircraft, aircraft.Missiles, target);
+    return goesNearer ? 0 : std::max(0.0f, EvaluateWeaponRange(aircraft, target, OwnWeapons));
+}
+
+bool CannotReturn(const OrderPreview& preview) {
+    const UnitOrder& order = preview.orders.back();
+    const Unit& traveller = order.subject ? *order.subject : *preview.unit;
+    if (GetFullRange(traveller) <= 0) return false;
+    const bool strikes = order.kind == otAttack || IsStrike(preview);
+    const float saved = strikes ? GetStrikeDistance(traveller, order.target) * RadiansPerKm : 0;
+    Route way;
+    way.SetStraight(GetTopCarrier(traveller).Position, GetGoal(preview));
+    Vec3 farthest;
+    way.PointAtLength(std::max(0.0f, way.total - saved), farthest);
+    return !CanReachAndReturnToHost(traveller, farthest);
+}
+
 bool TurnsBackOnTheWay(const OrderPreview& move) {
     const UnitOrder& order = move.orders.back();
     const bool isMove = order.kind == otPatrolPoint || (order.kind == otGoto && !order.target);
-    return isMove && move.unit->Type->AutoReturn && CannotReturnFrom(*move.unit, GetGoal(move));
+    return isMove && move.unit->Type->AutoReturn && CannotReturn(move);
 }
 
 void DrawOrderPreviewRoute(const Unit& unit) {
     if (Drags.map || Drags.box) return;
     for (OrderPreview& preview : Previews) {
         if (preview.unit != &unit) continue;
-        const UnitOrder& order = preview.orders.back();
-        const Unit& traveller = order.subject ? *order.subject : unit;
-        const Color color =
-            ScaledColor(CannotReturnFrom(traveller, GetGoal(preview)) ? PaletteWarning : PaletteHovered, 0.7f);
+        const Color color = ScaledColor(CannotReturn(preview) ? PaletteWarning : PaletteHovered, 0.7f);
         preview.route.DrawLegs(*CurrentMap, {.color = color}, {.color = ScaledColor(PaletteSand, 0.7f)},
                                {.flow = true});
     }
@@ -476,8 +513,12 @@ void IssuePreviewOrders() {
 
 void IssueOrdersAtCursor() {
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
-    auto [units, several] = ChooseOrderedUnits();
-    if (!cursor || units.empty()) return;
+    const Unit* shown = GetSelectedUnit();
+    if (!cursor || !shown) return;
+    const bool launches =
+        IsLaunch(GetArmedCommand(GetHudPanelToggles())) && !GoesItself(*shown, !IsWaterAt(cursor->mapX, cursor->mapY));
+    auto [units, several] = ChooseOrderedUnits(launches);
+    if (units.empty()) return;
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(std::ranges::count_if(units, GoesByItself));
     std::list<OrderPreview> given;

@@ -79,6 +79,12 @@ class AttackStep {
         unit.NotifyFlags |= change == otStateUp ? NotifyStateUp : NotifyStateDown;
     }
 
+    bool StandsUpAt(float weaponRange, const Unit* target) const {
+        if (distance > weaponRange || !MustStandToFire(unit)) return false;
+        const float nearest = GetMinAttackDistance(unit, target);
+        return distance >= nearest || nearest >= NoWeaponWait;
+    }
+
     void TurnLauncher() {
         const UnitModel* model = GetModelForUnit(*unit.Type, unit);
         if (GetDisassembleTime(*unit.Type, unit.Owner) <= 0 || (model && HasTurningPart(*model))) return;
@@ -197,7 +203,7 @@ class UnitAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
-            if (withinRange && MustStandToFire(unit)) {
+            if (StandsUpAt(weaponRange, &target)) {
                 TakeAttackForm();
                 return false;
             }
@@ -359,7 +365,7 @@ class PlaceAttackStep : AttackStep {
         } else {
             MeasureWay();
             withinRange = distance <= weaponRange;
-            if (withinRange && MustStandToFire(unit)) {
+            if (StandsUpAt(weaponRange, city)) {
                 TakeAttackForm();
                 return false;
             }

@@ -89,7 +89,9 @@ UnitType* GetTypeAfterStateOrders(UnitType& type, const OrderList& orders) {
     }
     return form;
 }
-UnitType* GetTypeAfterStateOrders(const Unit& unit) { return GetTypeAfterStateOrders(*unit.Type, unit.CurrentOrder); }
+UnitType* GetTypeAfterStateOrders(const Unit& unit) {
+    return GetTypeAfterStateOrders(*unit.Type, GetLatestOrders(unit));
+}
 
 bool AreOrderChainsEqual(const OrderList& a, const OrderList& b) {
     return std::ranges::equal(a, b, [](const UnitOrder& x, const UnitOrder& y) {

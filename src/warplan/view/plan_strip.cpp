@@ -167,8 +167,7 @@ void Edit(StrategicPlan& plan) {
 }
 
 void Start(StrategicPlan& plan, bool atOnce) {
-    if (atOnce)
-        for (const auto& subPlan : plan.SubPlans) subPlan->LeaveOutTiming();
+    for (const auto& subPlan : plan.SubPlans) subPlan->Untimed = atOnce;
     const int slot = GetPlanSlotIndex(plan);
     plan.CommandAll(PlayerAISubPlan::Continue);
     PlaySoundEffect(StartSound, true);

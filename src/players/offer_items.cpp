@@ -58,12 +58,6 @@ Technology* FindOfferedTechnology(int32_t uid) {
     return uid > 0 && uid <= 0xFFFF ? FindTechnologyByUID(static_cast<uint16_t>(uid), false) : nullptr;
 }
 
-bool IsOldPartnership(int player, int other) {
-    int64_t since = StateOf(player).PartnershipFrom[other] - 1;
-    return since >= 0 && since != PlayerWorldState::NoPartnership - 1 &&
-           GetCurrentWorld()->tick - since > CurrentMap->MinPartnershipTimeToPermanentAlliance;
-}
-
 // ---- What the items do ----
 
 void GrantTechnology(Technology& technology, int player) {
@@ -165,6 +159,12 @@ void ApplyItem(const OfferItem& item, int giver, int receiver, std::vector<std::
 
 }  // namespace
 
+std::optional<int64_t> GetTicksToAlliance(int player, int other) {
+    const int64_t from = StateOf(player).PartnershipFrom[other];
+    if (from <= 0 || from == PlayerWorldState::NoPartnership) return {};
+    return std::max<int64_t>(from + CurrentMap->MinPartnershipTimeToPermanentAlliance - GetCurrentWorld()->tick, 0);
+}
+
 bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
     if (type < 0 || type >= OfferItemTypes || IsOfferTypeDisabled(type) || !CurrentMap) return false;
     const bool atWar = IsAtWarWith(giver, receiver), alliances = CurrentMap->AllowAlliances;
@@ -177,7 +177,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
             return alliances && !atWar && !IsAlliedWith(giver, receiver);
         case OfferAlliance:
             return alliances && IsAlliedWith(giver, receiver) && !IsPermanentAllyOf(giver, receiver) &&
-                   IsOldPartnership(giver, receiver);
+                   GetTicksToAlliance(giver, receiver) == 0;
         case OfferCooperationAgreement:
             return value >= 0 && value < AgreementKinds && !atWar && !HasAgreementWith(giver, receiver, value);
         case OfferTerritory: {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/memory/player_set.h"
@@ -115,6 +116,8 @@ void TellOffers();   // whoever decides the game now sends those that are open
 
 // In the calling thread's world.
 bool IsOfferItemPossible(int type, int value, int giver, int receiver);
+// How long partners must still wait before they can become allies; none for those whom only others made partners.
+std::optional<int64_t> GetTicksToAlliance(int player, int other);
 bool IsOfferTypeDisabled(int type);
 void SetOfferTypeDisabled(int type, bool disabled);
 

@@ -69,7 +69,7 @@ const char* GetAchievementDisplayName(int index) {
         "Twenty unseen strikes",
         "Ten satellites shot down",
         "Victory without strategic missiles",
-        "Friend of all",
+        "The only one without a friend",
         "Twenty-five disarmed in time",
         "Abstainer",
         "A hundred million",

@@ -128,6 +128,15 @@ const StrategicPlan* FindPlanWithWaveFor(const Unit& unit) {
     return nullptr;
 }
 
+bool IsSelectionGroupInPlan(int number) {
+    std::vector<StrategicPlan*> plans = ThePlans.List();
+    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
+    return std::ranges::any_of(plans, [&](const StrategicPlan* plan) {
+        return std::ranges::any_of(plan->SubPlans,
+                                   [&](const auto& subPlan) { return subPlan->Attackers.HasSelectionGroup(number); });
+    });
+}
+
 std::array<bool, PlanIconCount> MarkFreeIcons() {
     std::array<bool, PlanIconCount> isFree;
     isFree.fill(true);

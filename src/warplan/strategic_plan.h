@@ -78,5 +78,7 @@ class AgreedSettings {
 int GetPlanSlotIndex(const StrategicPlan& plan);
 // The plan that will replace the unit's orders by those of its next wave; null without one.
 const StrategicPlan* FindPlanWithWaveFor(const Unit& unit);
+// Among its attackers, whether or not there still is such a group.
+bool IsSelectionGroupInPlan(int number);
 std::array<bool, PlanIconCount> MarkFreeIcons();
 void DeletePlanSlot(StrategicPlan& plan);  // later plans move up

@@ -98,6 +98,7 @@ INSTANTIATE_TEST_SUITE_P(
     Deeds, Earning,
     testing::Values(Deed{"MissileSilo", "Ballistic", nullptr, 0, 3000, {1, 12, 26, 29, 46, 59}},
                     Deed{"MissileSubmarine", "Cruise", nullptr, 0, 200, {21, 62}},
+                    Deed{"MissileSubmarine", "Ballistic", nullptr, 0, 3000, {62}},
                     Deed{"StealthBomber", "Nuclear", nullptr, 0, 100, {5, 53, 67}},
                     Deed{"Bomber", "Doomsday", nullptr, 0, 100, {28}},
                     Deed{"MissileTruckReady", "Chemical", nullptr, 0, -100, {31, 51}},

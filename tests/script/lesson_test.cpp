@@ -14,6 +14,7 @@
 #include "menus/single_player.h"
 #include "menus/tutorial/tutorial.h"
 #include "running_game.h"
+#include "session/view/event_log_panel.h"
 #include "state/relations.h"
 #include "state/technology.h"
 #include "ui/message_popup.h"
@@ -155,6 +156,8 @@ TEST_F(Lesson, MovingAndFighting) {
     EXPECT_TRUE(IsPlayerPausing(0));
     Confirm();
     ASSERT_TRUE(Comes(5101));
+    game.Press("j");
+    EXPECT_FALSE(IsEventLogOpen()) << "its arrow would refuse to close it";
     game.Click(PlaceOf("Tank"));
     ASSERT_TRUE(Comes(5102));
     game.Click(game.OnScreen(0.4895f, 0.2840f), game.Right);

@@ -6,6 +6,7 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
+#include "net/messages/unit_supply.h"
 #include "session/view/game_cursor.h"
 #include "session/view/game_mouse.h"
 #include "session/view/order_input.h"
@@ -189,6 +190,30 @@ TEST_F(Clicks, SendNoAircraftAgainstAShipThatATreatyProtects) {
     const ClickAnswer answer = Click(RightUp, ship.Position, &ship);
     EXPECT_TRUE(answer.refused);
     EXPECT_NE(answer.words.find(PlayerTable[owner].ResolvedName), std::string::npos) << answer.words;
+}
+
+TEST_F(Clicks, ABomberHasFuelForWhatItsMissilesReachOnTheWay) {
+    Stock(LocalPlayer, "NuclearCruiseMissile", 16);
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    UnitType& type = *Type("Bomber");
+    RequestUnitWeaponConfig(base, &type, FindWeaponConfig(type, "Nuclear"));
+    Play(30);
+    const GlobePoint place = CityNamed("Krasnoyarsk").Position;
+    Unit* city = CityNamed("Krasnoyarsk").CityUnit.reference;
+    ASSERT_EQ(city->Owner, enemy);
+    Choose(base);
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto bombers = std::ranges::find(types, &type, &HostedTypeCount::type);
+    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    EXPECT_NE(ReadWarningAt(place, nullptr).find("fuel"), std::string::npos) << "it would go there";
+    EXPECT_EQ(ReadWarningAt(place, city).find("fuel"), std::string::npos);
+
+    Unit& bomber = *FindHostedUnitOfType(base, type, true);
+    GiveOrder(base, InitTargetOrder(place, &bomber, city), true);
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 20'000));
+    EXPECT_TRUE(Play([&] { return !bomber.OnMap; }, 20'000));
+    EXPECT_TRUE(IsAlive(bomber));
 }
 
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {

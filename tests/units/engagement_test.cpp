@@ -120,6 +120,20 @@ TEST_F(Engagement, AWeaponFiresByItselfOnlyWhenNothingSpeaksAgainstIt) {
     }
 }
 
+TEST_F(Engagement, ALaserIsSparedForMissilesWhenItsSatelliteIsToldToLeaveOthersAlone) {
+    Unit& killer = AddArmed("KillerSatellite", 0, 0.3f, 0.35f);
+    Unit& spy = Add("SpySatellite", 1, 0.3f + MapX(300), 0.35f);
+    killer.Position.height = spy.Position.height = 800;
+    auto fires = [&] {
+        for (int i = 0; i < 400 && world.beams.empty(); i++) Tick();
+        return !world.beams.empty();
+    };
+    killer.AutoFlags = AllAutoFlags & ~AutoAttackSatellites;
+    EXPECT_FALSE(fires());
+    killer.AutoFlags = AllAutoFlags;
+    EXPECT_TRUE(fires());
+}
+
 TEST_F(Engagement, AnAttackOnOneOfAGroupIsAnAttackOnAllByAllWhoAreKnown) {
     auto addGroup = [&](int owner, float x) {
         Unit& leader = Add("Tank", owner, x, 0.35f);

@@ -37,6 +37,7 @@ TEST_F(Orders, EachKindFindsItsPlaceAndEndsWhatItReplaces) {
         {"Tank", {Make(otAttack), Make(otWait)}, Make(otAttack, {.replacesAttacks = true}), {otAttack, otWait}},
         {"Tank", {Make(otGoto), Make(otWait)}, Make(otPatrolPoint), {otPatrolPoint, otWait}},
         {"Tank", {Make(otGoto), Make(otWait)}, Make(otSelfDestruct), {otSelfDestruct}},
+        {"Bomber", {Make(otWait, {}, &enemy), Make(otAttack, {}, &enemy)}, Make(otGoto), {otGoto}},
         {"Tank", {Make(otGoto)}, Make(otStateUp), {otGoto}},  // it has no such form
         {"MissileTruckReady", {}, Make(otGoto), {otStateDown, otGoto}},
     };

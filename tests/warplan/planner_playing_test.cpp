@@ -1,4 +1,7 @@
+#include <set>
+
 #include "core/ui_clock.h"
+#include "hud/units/group_selection.h"
 #include "menus/save_games.h"
 #include "online/chat_panel.h"
 #include "planning_game.h"
@@ -10,6 +13,7 @@
 #include "state/map/region.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/selection_group.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
 
@@ -201,6 +205,40 @@ TEST_F(PlannerPlaying, ALookIntoTheMenuLeavesAStrikeItsTiming) {
     EXPECT_TRUE(plan.IsRunning());
     EXPECT_TRUE(HasOrderOfKind(silo, otWait));
     EXPECT_FALSE(strike.CurrentTarget.empty());
+}
+
+TEST_F(PlannerPlaying, ANewGroupTakesNoPartInAStrikeOfOneThatIsGone) {
+    Stock(LocalPlayer, "SubmarineMissile", 20);
+    std::vector<Unit*> boats;
+    for (float east : {-3000.f, -2700.f, -2400.f, -2100.f})
+        boats.push_back(&Add("MissileSubmarine", Near("Madrid", east, 0)));
+    auto makeGroup = [&](Unit& one, Unit& other) {
+        ClearUnitSelection();
+        Select(one, false);
+        Select(other, false);
+        game.Frames(2);
+        return AssignSelectionGroup(-1);
+    };
+    const int striking = makeGroup(*boats[0], *boats[1]);
+    StrategicPlan& plan = *OpenNewPlan();
+    PlayerAISubPlan& strike = *plan.SubPlans.front();
+    strike.Attackers.ToggleUnitType(Type("MissileSubmarine"), false);
+    strike.Attackers.ToggleSelectionGroup(striking);
+    strike.Targets.ToggleUnitType(CityUnitType, true);
+    strike.EnemyBitscale = PlayerSet(CityNamed("Moscow").Owner);
+    CommitPlanEdit();
+    auto nextWave = [&] {
+        strike.Command(PlayerAISubPlan::Continue);
+        EXPECT_TRUE(game.RunUntil([&] { return strike.ComputeState == PlayerAISubPlan::Idle; }, 200));
+        return std::set<Unit*>(strike.Attacker.begin(), strike.Attacker.end());
+    };
+    const std::set<Unit*> attackers{boats[0], boats[1]};
+    ASSERT_EQ(nextWave(), attackers);
+    ClearSelectionGroupByNumber(striking);
+    game.Frames(5);
+    ASSERT_FALSE(FindSelectionGroup(LocalPlayer, striking));
+    makeGroup(*boats[2], *boats[3]);
+    EXPECT_EQ(nextWave(), attackers);
 }
 
 TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {

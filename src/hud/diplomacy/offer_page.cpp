@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <atomic>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "ai/diplomacy/offer_candidates.h"
@@ -71,6 +72,8 @@ enum {
     EndOfPaymentsText = 3884,
     PartnersMeaningText = 3889,
     LosesWarText = 3890,
+    AlliesAfterWaitText = 4972,
+    AlliesThroughOthersText = 4973,
 };
 constexpr int DiplomatAchievement = 58;
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
@@ -100,7 +103,13 @@ std::string ExplainClosedItem(int type, int player) {
         if (IsPermanentAllyOf(LocalPlayer, player) || treaty <= renewable) return "";
         return FormatText(GetUIString(TreatyHoldsText), FormatWait(treaty, false), FormatWait(renewable, false));
     }
-    if (!CurrentMap->AllowAlliances || IsAlliedWith(LocalPlayer, player)) return "";
+    if (!CurrentMap->AllowAlliances || IsPermanentAllyOf(LocalPlayer, player)) return "";
+    if (IsAlliedWith(LocalPlayer, player) != (type == OfferAlliance)) return "";
+    if (type == OfferAlliance) {
+        const std::optional<int64_t> wait = GetTicksToAlliance(LocalPlayer, player);
+        if (!wait) return GetUIString(AlliesThroughOthersText);
+        return *wait > 0 ? FormatText(GetUIString(AlliesAfterWaitText), FormatWait(*wait, false)) : "";
+    }
     if (IsAtWarWith(LocalPlayer, player)) return GetUIString(PartnersAfterWarText);
     if (IsAllianceActive(GetAllianceIndex(LocalPlayer))) return GetUIString(PartnersByVoteText);
     return treaty > 0 ? FormatText(GetUIString(PartnersAfterTreatyText), FormatWait(treaty, false)) : "";
@@ -186,7 +195,7 @@ void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, b
                                             (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
         if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
     }
-    for (const int type : {OfferPeaceTreaty, OfferPartnership}) {
+    for (const int type : {OfferPeaceTreaty, OfferPartnership, OfferAlliance}) {
         if (side != GiveSide || std::ranges::count(types, type) > 0) continue;
         if (ExplainClosedItem(type, panel.player).empty()) continue;
         const Box row{column.x, y += pitch, column.width, pitch};

@@ -51,6 +51,7 @@ enum {
     NothingToBuildText = 3594,
     NoMoreRoomText = 3739,
     RoomTooFarText = 3751,
+    RefillEfficiencyText = 4971,
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
@@ -204,8 +205,9 @@ void AddNodeText(NodeText& text, const Node& node) {
         degrades |= weapon.type->ProductionCostDegrades;
     }
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)
-        text.AddLine(FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency), 2,
-                     efficiency >= 50 ? InfoValueColour : PaletteWarning);
+        text.AddLine(type.CompanionMissile ? FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency)
+                                           : FormatText(GetUIString(RefillEfficiencyText), efficiency),
+                     2, efficiency >= 50 ? InfoValueColour : PaletteWarning);
     text.AddIcons(CarriedByText, ListCarriers(type.CompanionMissile));
     text.AddIcons(BuildsText, ListProducts(type));
 }

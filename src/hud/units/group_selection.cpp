@@ -27,6 +27,7 @@
 #include "units/hosting/supply.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
+#include "warplan/strategic_plan.h"
 
 // The configuration has a weapon that must be built, of which the unit hasn't all.
 static bool LacksCostlyWeapon(const Unit& unit) {
@@ -62,8 +63,8 @@ void SelectMembers(const UnitGroup& group) {
 
 int AssignSelectionGroup(int number) {
     if (LocalPlayer < 0) return number;
-    if (number == -1)
-        for (number = 0; FindSelectionGroup(LocalPlayer, number);) number++;
+    if (number == -1)  // a plan for a group that is gone isn't meant for the new one
+        for (number = 0; FindSelectionGroup(LocalPlayer, number) || IsSelectionGroupInPlan(number);) number++;
     const std::vector<Unit*> selection = GetSelectedUnitList();
     SelectionGroup& group = FindOrAddGroup(LocalPlayer, number);
     const SelectionGroup before = group;

@@ -131,13 +131,6 @@ std::string ExplainTaking(const Unit& target) {
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
-bool IsStrike(const OrderPreview& preview) {
-    const UnitOrder& launch = preview.orders.back();
-    const Unit* target = launch.subject ? launch.target : nullptr;
-    return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
-           CanAttackUnit(*launch.subject, *target, false);
-}
-
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const OrderPreview& preview) {
     const Unit& host = *preview.unit;
@@ -147,7 +140,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = IsStrike(preview);
-    if (CannotReturnFrom(subject, order.point)) ShowWarning(GetUIString(NoReturnText));
+    if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
     if (attacks) WarnOfAttack(order);
     if (attacks && AreWeaponsBanned(subject, subject.Missiles, target)) ShowWarning(GetUIString(HoldsFireText));
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
@@ -184,7 +177,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
                 ShowWarning(GetUIString(TurnsBackText));
             else
                 ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
-            if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturnFrom(unit, order.point))
+            if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturn(preview))
                 ShowWarning(GetUIString(NoReturnText));
             if (const std::string closed = ExplainClosedLand(unit, order.point); !closed.empty()) ShowWarning(closed);
             return order.target ? CursorReturn : CursorSelectPath;
@@ -193,7 +186,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             if (CanTake(unit, order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (!several) {
                 ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
-                if (CannotReturnFrom(unit, order.point)) ShowWarning(GetUIString(NoReturnText));
+                if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
             }
             WarnOfFriend(GetLiveHoveredHudUnit());
             return CursorTarget;

@@ -282,6 +282,7 @@ void HandleGameHotkey(int action) {
             if (IsEventLogOpen()) ToggleEventLog();
             return;
         case EventLogHotkey:
+            if (!IsEventLogOpen() && !CheckTutorialControlAllowed(TutorialControl::Journal)) return;
             PlaySoundEffect(EventLogSound);
             return ToggleEventLog();
         case GlobeHotkey:

@@ -429,30 +429,52 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
 
 void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits(IsLaunch(GetArmedCommand(GetHudPanelToggles())))); }
 
-bool CannotReturnFrom(const Unit& unit, const GlobePoint& point) {
-    return GetFullRange(unit) > 0 && !CanReachAndReturnToHost(unit, point.vector);
-}
-
 // A patrol that goes along with its carrier has its point told from there.
 static const GlobePoint& GetGoal(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     return order.kind == otPatrolPoint ? preview.route.end : order.point;
 }
 
+bool IsStrike(const OrderPreview& preview) {
+    const UnitOrder& launch = preview.orders.back();
+    const Unit* target = launch.subject ? launch.target : nullptr;
+    return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
+           CanAttackUnit(*launch.subject, *target, false);
+}
+
+// How far from the target an aircraft turns back: at what stands still it fires as soon as it can, most weapons once.
+static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
+    const bool strikesAgain =
+        std::ranges::any_of(aircraft.Missiles, [](const MissileLoadEntry& entry) { return entry.type->SingleAttack; });
+    const bool goesNearer = strikesAgain || (target && MovesByItself(*target->Type)) ||
+                            AreWeaponsBanned(aircraft, aircraft.Missiles, target);
+    return goesNearer ? 0 : std::max(0.0f, EvaluateWeaponRange(aircraft, target, OwnWeapons));
+}
+
+bool CannotReturn(const OrderPreview& preview) {
+    const UnitOrder& order = preview.orders.back();
+    const Unit& traveller = order.subject ? *order.subject : *preview.unit;
+    if (GetFullRange(traveller) <= 0) return false;
+    const bool strikes = order.kind == otAttack || IsStrike(preview);
+    const float saved = strikes ? GetStrikeDistance(traveller, order.target) * RadiansPerKm : 0;
+    Route way;
+    way.SetStraight(GetTopCarrier(traveller).Position, GetGoal(preview));
+    Vec3 farthest;
+    way.PointAtLength(std::max(0.0f, way.total - saved), farthest);
+    return !CanReachAndReturnToHost(traveller, farthest);
+}
+
 bool TurnsBackOnTheWay(const OrderPreview& move) {
     const UnitOrder& order = move.orders.back();
     const bool isMove = order.kind == otPatrolPoint || (order.kind == otGoto && !order.target);
-    return isMove && move.unit->Type->AutoReturn && CannotReturnFrom(*move.unit, GetGoal(move));
+    return isMove && move.unit->Type->AutoReturn && CannotReturn(move);
 }
 
 void DrawOrderPreviewRoute(const Unit& unit) {
     if (Drags.map || Drags.box) return;
     for (OrderPreview& preview : Previews) {
         if (preview.unit != &unit) continue;
-        const UnitOrder& order = preview.orders.back();
-        const Unit& traveller = order.subject ? *order.subject : unit;
-        const Color color =
-            ScaledColor(CannotReturnFrom(traveller, GetGoal(preview)) ? PaletteWarning : PaletteHovered, 0.7f);
+        const Color color = ScaledColor(CannotReturn(preview) ? PaletteWarning : PaletteHovered, 0.7f);
         preview.route.DrawLegs(*CurrentMap, {.color = color}, {.color = ScaledColor(PaletteSand, 0.7f)},
                                {.flow = true});
     }

@@ -13,7 +13,6 @@ struct Unit;
 // What the mouse means for the selected units. Main thread, while it may touch the worlds.
 
 std::optional<GlobePoint> GetMapPointAtMouse();
-bool CannotReturnFrom(const Unit& unit, const GlobePoint& point);  // for lack of fuel
 
 // What a left click would order.
 struct OrderPreview {
@@ -23,7 +22,9 @@ struct OrderPreview {
     bool simpleMove = false;  // of one among several, which spread out around the point
     std::string refusal;      // why the click won't order it; its way shows all the same
 };
-bool TurnsBackOnTheWay(const OrderPreview& move);  // for lack of fuel
+bool IsStrike(const OrderPreview& preview);        // by what is launched
+bool CannotReturn(const OrderPreview& preview);    // for lack of fuel
+bool TurnsBackOnTheWay(const OrderPreview& move);  // likewise
 std::list<OrderPreview>& GetOrderPreviews();       // the leading unit's last
 std::string ExplainNoPreview();                    // why a left click orders nothing; empty when it does, or isn't to
 void BuildOrderPreview();

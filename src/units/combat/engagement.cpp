@@ -145,7 +145,7 @@ class Engagement {
             if (evaluates) AttackUnits(engages, freely);
             if (engages) AnswerAttackers();
         }
-        if (!fired && ((unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner))) AttackSatellites();
+        if (!fired && MayChooseSatellites()) AttackSatellites();
         if (fired) return StayInPlace();
         if (unit.Group && unit.Group->leader == &unit && IsComputerPlayer(unit.Owner)) RespondAsGroup();
         if (freely && !unit.Type->MoveToTarget.empty() && unit.PatrolCountdown == 0) LookForTarget();
@@ -182,6 +182,7 @@ class Engagement {
     }
 
     bool HasFreeHand() const { return (unit.AutoFlags & AutoEngage) || IsComputerPlayer(unit.Owner); }
+    bool MayChooseSatellites() const { return (unit.AutoFlags & AutoAttackSatellites) || IsComputerPlayer(unit.Owner); }
     bool MayAttackBoth(const Unit& target) const { return MayAttackUnit(unit, target) && MayAttack(unit, target); }
 
     // Those in range; most that the owner doesn't know or that are too far for its own weapons are left out already.
@@ -328,6 +329,7 @@ class Engagement {
             if (!MayBeWithinKm(unit.Position.vector, target->Position.vector, readyReach) &&
                 IsAtWarWith(unit.Owner, target->Owner))
                 continue;
+            if (target->Type->UnitClass == SatelliteClass && !MayChooseSatellites()) continue;
             bool submarine = target->Type->UnitClass == SubwaterClass;
             if (OwnerSees(unit, *target) && (engages || submarine) && MayAttackBoth(*target))
                 Fire(*target, MovesByItself(*unit.Type), freely);

@@ -260,18 +260,20 @@ bool IsAutoLaunchAllowed(const Unit& unit, const MissileLoadEntry& entry) {
 
 // ---- After a launch ----
 
-static void PlayLaunchSound(const MissileType& type, const GlobePoint& place) {
+void PlayLaunchSound(const Unit& unit, const MissileType& type) {
+    if (LocalPlayer >= 0 && !unit.Visibility[LocalPlayer].vis) return;
     const int count = int(std::ranges::find(type.Sounds, -1) - type.Sounds.begin());
     if (count > 0)
-        PlayPositionalSound(place.mapX, place.mapY, type.Sounds[size_t(RandomShort() % count)], type.SoundSize,
-                            type.SoundVolume, type.SoundSpeed, type.SoundPriority, type.SoundMuteLength);
+        PlayPositionalSound(unit.Position.mapX, unit.Position.mapY, type.Sounds[size_t(RandomShort() % count)],
+                            type.SoundSize, type.SoundVolume, type.SoundSpeed, type.SoundPriority,
+                            type.SoundMuteLength);
 }
 
 void ApplyWeaponLaunch(Unit& unit, int entryIndex, Unit* target) {
     unit.InactiveTime = 0;
     if (unit.MissileType || entryIndex < 0 || entryIndex >= int(unit.Missiles.size())) return;
     MissileLoadEntry& entry = unit.Missiles[size_t(entryIndex)];
-    if (LocalPlayer < 0 || unit.Visibility[LocalPlayer].vis) PlayLaunchSound(*entry.type, unit.Position);
+    PlayLaunchSound(unit, *entry.type);
     unit.Delays.insert(unit.Delays.begin(), {WeaponDelay::WeaponKey(entryIndex), GetLaunchTime(entry, &unit, target),
                                              int8_t(ChooseLaunchPoint(unit))});
     const bool costly = IsCostly(*entry.type, unit.Owner);

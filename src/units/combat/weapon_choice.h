@@ -64,6 +64,7 @@ bool HasUsableWeapon(const Unit& unit, bool checkHosted);       // remembered in
 bool HasSurfaceAttackMissile(const Unit& unit);
 bool HasNonSubwaterLaunchMissile(const Unit& unit);
 bool IsAutoLaunchAllowed(const Unit& unit, const MissileLoadEntry& entry);
+void PlayLaunchSound(const Unit& unit, const MissileType& type);   // for those who see the unit
 void ApplyWeaponLaunch(Unit& unit, int entryIndex, Unit* target);  // the bookkeeping of one launch
 
 // ---- Who can attack what ----

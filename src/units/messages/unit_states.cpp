@@ -292,6 +292,7 @@ void StartBeam::Form(MessageForm& form) {
 
 void StartBeam::Apply() {
     AddBeam(*type, *unit, target, place);
+    PlayLaunchSound(*unit, *type);
     unit->Delays.insert(unit->Delays.begin(),
                         {WeaponDelay::WeaponKey(weapon), delay, static_cast<int8_t>(launchPoint)});
 }

@@ -83,7 +83,9 @@ class OrderGiving {
         auto isOfThem = [&](const UnitOrder& other) { return std::ranges::find(kinds, other.kind) != kinds.end(); };
         if (std::ranges::any_of(orders, [&](const UnitOrder& other) { return other.wp && isOfThem(other); }))
             LeaveStrikePlan();
-        orders.remove_if(isOfThem);
+        // Nor does an aircraft circle any longer until it is time for its strike.
+        orders.remove_if(
+            [&](const UnitOrder& other) { return isOfThem(other) || (other.kind == otWait && other.target); });
     }
     // What was to come before the strike: to wait for the others, and then to change its form.
     void LeaveStrikePlan() {

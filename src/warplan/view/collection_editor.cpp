@@ -93,6 +93,12 @@ std::vector<PickRow> ListGroups(const PlayerAIGroupCollection& collection) {
         {GetUIString(AllGroupsText), collection.HasSelectionGroup(AllSelectionGroups), AllSelectionGroups}};
     for (const auto& group : GetSelectionGroups(LocalPlayer))
         rows.push_back({GetLabel(*group), collection.HasSelectionGroup(group->number), group->number});
+    for (const PlayerAIGroupArea& area : collection.Areas)  // one that is gone still keeps all others out
+        if (area.IsGroup() && !std::ranges::count(rows, area.Group, &PickRow::id)) {
+            SelectionGroup gone;
+            gone.number = static_cast<int16_t>(area.Group);
+            rows.push_back({GetLabel(gone), true, area.Group});
+        }
     return rows;
 }
 

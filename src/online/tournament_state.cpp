@@ -255,11 +255,10 @@ std::vector<Participant> ListParticipants(const Tournament& tournament) {
 
 int ScoreOf(int side) { return static_cast<int>(PlayerTable[side].Score + PlayerTable[side].ScoreExtra); }
 
-// Who gave up stands behind all others, whatever they have lost; of two equal ones, he who has left.
+// Who gave up or left stands behind all others, whatever they have lost.
 std::vector<TournamentMatch::Entry> CollectTournamentEntries(std::vector<Participant> participants) {
     std::ranges::sort(participants, std::greater(), [](const Participant& participant) {
-        const Player& player = PlayerTable[participant.side];
-        return std::tuple(player.SurrenderTick == -1, ScoreOf(participant.side), player.Active, -participant.side);
+        return std::tuple(PlayerTable[participant.side].Active, ScoreOf(participant.side), -participant.side);
     });
     std::vector<TournamentMatch::Entry> entries;
     for (auto [slot, side] : participants) entries.push_back({slot, ScoreOf(side)});

@@ -6,6 +6,7 @@
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
+#include "session/peers.h"
 #include "state/game_parameters.h"
 
 namespace {
@@ -64,6 +65,7 @@ class TournamentPlay : public testing::Test {
             const bool givesUp = player == loser && player % 2;  // however well he stands
             PlayerTable[side].Score = player == winner ? 900 : givesUp ? 950 : 10;
             PlayerTable[side].SurrenderTick = givesUp ? 100 : -1;
+            PlayerTable[side].Active = !givesUp;
             peer.slot = side++;
         }
     }
@@ -193,6 +195,22 @@ TEST_F(TournamentPlay, NobodyIsThrownOutByWhatAnotherWrites) {
     ReadTournamentDescription("ID=7;players=2");
     EXPECT_EQ(CurrentTournament->slots[0].playerId, ids[0]);
     EXPECT_EQ(CurrentTournament->slots[1].playerId, ids[1]);
+}
+
+TEST_F(TournamentPlay, WhoIsAheadAndLeavesAMatchLosesIt) {
+    Register(4);
+    SetUpGame(1, 0);
+    Tournament beforeTheGame = As(1);
+    As(0);
+    StartTournamentMatch();
+    As(1) = beforeTheGame;
+    StartTournamentMatch();
+    PlayerTable[0].Score = 950;
+    Session.sessionState = InGame;
+    HandlePeerDeparture(Session.connectedPeers.front().peerId, false);
+    RecordTournamentResult();
+    EXPECT_TRUE(IsSlotStillInTournament(As(1), 1));
+    EXPECT_FALSE(IsSlotStillInTournament(As(0), 0));
 }
 
 TEST_F(TournamentPlay, AMatchIsForgottenWhenTheOpponentHasGoneOnWithoutIt) {

@@ -367,6 +367,23 @@ TEST_F(Duties, TroopsThatPeaceSendsHomeEndTheirPatrol) {
     EXPECT_TRUE(tank.PatrolPoints.empty() && Deciding(tank).PatrolPoints.empty());
 }
 
+TEST_F(Duties, ATruckThatStandsUpOnItsPatrolStaysThereUntilItDrivesAgain) {
+    Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 60, 0));
+    const GlobePoint first = Near("Madrid", 120, 0), second = Near("Madrid", 120, 150);
+    GiveOrder(truck, OrderList{InitMoveOrder(first), InitMoveOrder(second)}, true);
+    Play(20);
+    RequestPatrolPoints(truck, &first);
+    ASSERT_TRUE(Play([&] { return DistanceKmToLocation(truck, second) < 40; }, 6000));
+    ASSERT_FALSE(truck.PatrolPoints.empty());
+    ASSERT_TRUE(Click(truck, CursorStateUp, truck.Position));
+    ASSERT_TRUE(Play([&] { return truck.Type->Name == "MissileTruckReady"; }, 1000));
+    const GlobePoint place = truck.Position;
+    Play(40);
+    EXPECT_LT(DistanceKmToLocation(truck, place), 1);
+    ASSERT_TRUE(Click(truck, CursorStateDown, truck.Position));
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(truck, first) < 40; }, 6000)) << "then it goes on";
+}
+
 TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     const int other = CityNamed("Cairo").Owner;
     auto relate = [&](int player, int towards, PlayerRelation relation) {

@@ -146,7 +146,11 @@ void ReloadAmmunition(Unit& unit) {
 
 // ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----
 
-bool HasPatrolToWalk(const Unit& unit) { return unit.CurrentOrder.empty() && unit.PatrolPoints.size() >= 2; }
+// A truck that has made ready to fire keeps its patrol for when it drives again.
+bool HasPatrolToWalk(const Unit& unit) {
+    return unit.CurrentOrder.empty() && unit.PatrolPoints.size() >= 2 &&
+           (MovesByItself(*unit.Type) || GetDisassembleTime(*unit.Type, unit.Owner) > 0);
+}
 
 bool WalkPatrolPoints(Unit& unit) {
     if (!HasPatrolToWalk(unit)) return false;

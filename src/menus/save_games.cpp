@@ -26,6 +26,7 @@
 #include "menus/user_files.h"
 #include "net/game_info.h"
 #include "net/network_session.h"
+#include "players/land/owner_changes.h"
 #include "seams/loading.h"
 #include "session/event_files.h"
 #include "session/event_monitor.h"
@@ -218,9 +219,9 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     else
         AutoPauseOff.fill(true);  // a lesson says itself when time stands still
     if (AutopauseChosenSince(journalName)) ReadAutopauseConfig();
-    if (referenceWorld) {  // scores are shown before the first tick counts them
+    if (referenceWorld) {  // scores are shown before the first tick counts them, and nobody has won them just now
         const WorldScope scope(referenceWorld);
-        CurrentMap->UpdateOccupationScores();
+        CountOccupationScores(*CurrentMap);
     }
     GameEndState = GameInProgress;
     ResetGameMusic();

@@ -249,17 +249,20 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
     EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }
-TEST_F(Clicks, OnlyShipsThatLackMissilesSailForThem) {
+
+TEST_F(Clicks, OnlyShipsThatLackMissilesSailForThemEachToItsOwnPort) {
     EmptyStockpile();
-    Unit &frigate = Add("Frigate", LocalPlayer, AtSea(0)), &cruiser = Add("Cruiser", LocalPlayer, AtSea(40));
-    Choose({&frigate, &cruiser});
+    Unit &frigate = Add("Frigate", LocalPlayer, AtSea(0)), &cruiser = Add("Cruiser", LocalPlayer, AtSea(40)),
+         &second = Add("Cruiser", LocalPlayer, AtSea(80));
+    Choose({&frigate, &cruiser, &second});
     SetHudSelectedUnit(&frigate);
     HudPanelToggles& toggles = TheHud().toggles;
     FillCommandPanel(frigate, toggles);
     ASSERT_FALSE(toggles.IsLocked(ResupplyButton));
     toggles.commands[ResupplyButton].action();
-    EXPECT_TRUE(Play([&] { return !cruiser.CurrentOrder.empty(); }, 100));
+    ASSERT_TRUE(Play([&] { return !cruiser.CurrentOrder.empty() && !second.CurrentOrder.empty(); }, 100));
     EXPECT_TRUE(frigate.CurrentOrder.empty());
+    EXPECT_GT(cruiser.CurrentOrder.front().point.DistanceTo(second.CurrentOrder.front().point), 0);
 }
 
 TEST_F(Clicks, EveryBaseThatIsToldToLoadGetsWhatItLacks) {

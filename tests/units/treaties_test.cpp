@@ -10,6 +10,7 @@
 #include "state/units/route.h"
 #include "units/combat/weapon_choice.h"
 #include "units/damage/unit_damage.h"
+#include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/placement.h"
 #include "units/watched_war.h"
@@ -135,6 +136,22 @@ TEST_F(Treaties, ClearingAMineBeginsNoWar) {
     ASSERT_TRUE(Play([&] { return !IsAlive(mine); }, 1000));
     Play(60);
     EXPECT_FALSE(IsAtWarWith(LocalPlayer, neutral));
+}
+
+TEST_F(Treaties, AnAircraftWithoutFuelThatFallsBesideABaseBeginsNoWar) {
+    Unit& own = AddReadyBase(Near("Madrid", 60, 0));
+    const Unit& base = Add("AirBase", neutral, Near("Madrid", 660, 300));
+    for (const PlayerRelation relation : {RelationPartnership, RelationPeace}) {
+        Relate(neutral, LocalPlayer, relation);
+        Unit& helicopter = *FindHostedUnitOfType(own, *Type("Helicopter"), true);
+        Play(60);
+        GiveOrder(own, InitTargetOrder(base.Position, &helicopter, nullptr), true);
+        EXPECT_TRUE(Play([&] { return !IsAlive(helicopter); }, 20000));
+        EXPECT_LT(helicopter.Position.DistanceTo(base.Position) * KmPerRadian, 1);
+        Play(60);
+        EXPECT_EQ(IsAlliedWith(neutral, LocalPlayer), relation == RelationPartnership);
+        EXPECT_FALSE(IsAtWarWith(neutral, LocalPlayer));
+    }
 }
 
 // Neither those that have lost their base nor those that look around for targets.

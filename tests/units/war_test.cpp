@@ -18,6 +18,7 @@
 #include "state/units/unit_group.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/weapon_choice.h"
+#include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
@@ -385,10 +386,20 @@ TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
     EXPECT_TRUE(Play([&] { return PeopleOf("Moscow") < people; }, 5000));
 }
 
-TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
+void ResearchEverything() {
     for (Technology* technology : Technologies.all)
         for (auto& half : technology->progress) half.fill(technology->points);
     RecomputeProjectedValues(-1);
+}
+std::vector<const Unit*> ListWarheadsInFlight() {
+    std::vector<const Unit*> found;
+    for (const UnitNode& node : referenceWorld->missiles)
+        if (node.unit->MissileType->Name == "NuclearWarhead") found.push_back(node.unit);
+    return found;
+}
+
+TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
+    ResearchEverything();
     const int neutral = CityNamed("Cairo").Owner;
     SetRelationInBothWorlds(neutral, RelationPeace);
     Add("RadarTruck", LocalPlayer, Near("Moscow", 0, 300));
@@ -397,17 +408,63 @@ TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis; }, 100));
     Attack(silo, target);
-    auto warheads = [] {
-        std::vector<const Unit*> found;
-        for (const UnitNode& node : referenceWorld->missiles)
-            if (node.unit->MissileType->Name == "NuclearWarhead") found.push_back(node.unit);
-        return found;
-    };
-    ASSERT_TRUE(Play([&] { return warheads().size() >= 3; }, 8000));
-    for (const Unit* warhead : warheads()) {
+    ASSERT_TRUE(Play([&] { return ListWarheadsInFlight().size() >= 3; }, 8000));
+    for (const Unit* warhead : ListWarheadsInFlight()) {
         const Unit* aimed = warhead->CurrentOrder.front().target;
         EXPECT_TRUE(!aimed || aimed->Owner == enemy) << aimed->Type->Name;
     }
+}
+
+TEST_F(War, TheWarheadsOfAMissileSeekNobodyBesideAFriendsCity) {
+    ResearchEverything();
+    const int partner = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(partner, RelationPartnership);
+    City& city = CityNamed("Minsk");
+    QueueRegionOwnerChange(city.RegionIndex, partner);
+    ASSERT_TRUE(Play([&] { return city.Owner == partner; }, 2000));
+    Add("RadarTruck", LocalPlayer, Near("Moscow", -250, 100));
+    Add("RadarTruck", LocalPlayer, Near("Minsk", 0, 80));
+    Unit& target = Add("SupplyColumn", enemy, Near("Moscow", -250, 0));
+    std::vector<Unit*> besiegers;
+    for (const float east : {-3.f, -2.f, -1.f, 0.f, 1.f, 2.f})
+        besiegers.push_back(&Add("SupplyColumn", enemy, Near("Minsk", east, 0)));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis; }, 100));
+    ASSERT_TRUE(besiegers[0]->Visibility[size_t(LocalPlayer)].vis);
+    Attack(silo, target);
+    ASSERT_TRUE(Play([&] { return ListWarheadsInFlight().size() >= 3; }, 8000));
+    for (const Unit* warhead : ListWarheadsInFlight())
+        EXPECT_GT(warhead->CurrentOrder.front().point.DistanceTo(city.Position) * KmPerRadian, 100);
+    {
+        HeadWorldScope scope;
+        for (const Unit* besieger : besiegers) Explode(Deciding(*besieger), false, {}, nullptr);
+    }
+    Play(3000);
+    EXPECT_TRUE(IsAlliedWith(partner, LocalPlayer));
+}
+
+TEST_F(War, AWarheadFliesWhereTheMissileWasSentHoweverManyDecoysFlyBesideIt) {
+    ResearchEverything();
+    Stock(LocalPlayer, "IntercontinentalMissile", 12);
+    Add("RadarTruck", LocalPlayer, Near("Moscow", 100, 100));
+    Add("RadarTruck", LocalPlayer, Near("Moscow", -100, 100));
+    Unit& target = Add("SupplyColumn", enemy, Near("Moscow", 0, 100));
+    for (const float east : {-150.f, -130.f, -110.f, -90.f, 90.f, 110.f, 130.f, 150.f})
+        Add("SupplyColumn", enemy, Near("Moscow", east, 180));
+    for (int i = 0; i < 12; i++) Attack(Add("MissileSilo", LocalPlayer, Near("Madrid", 60, float(10 * i))), target);
+    std::map<const Unit*, float> nearest;
+    Play(
+        [&] {
+            for (const Unit* warhead : ListWarheadsInFlight()) {
+                const float km = warhead->CurrentOrder.front().point.DistanceTo(target.Position) * KmPerRadian;
+                float& least = nearest.try_emplace(warhead->Host, km).first->second;
+                least = std::min(least, km);
+            }
+            return false;
+        },
+        8000);
+    EXPECT_GT(nearest.size(), 8u);
+    for (const auto& [silo, km] : nearest) EXPECT_LT(km, 10);
 }
 
 TEST_F(War, AUnitThatAScriptHasAttackedIsRevealed) {

@@ -151,10 +151,14 @@ AIPoint* PickAIPoint(AIPointList candidates, AIPointList preferred, const AIPoin
     return good ? good : tolerable;
 }
 
+// What was asked for a moment ago counts: several are sent with one click.
 bool IsDestinationOfAny(std::span<Unit* const> units, const AIPoint& point) {
     return std::ranges::any_of(units, [&](const Unit* unit) {
         GlobePoint destination = unit->Position;
-        GetDestination(*unit, destination);
+        if (const UnitOrder* move = FindOrderOfKindAnyList(*unit, otGoto))
+            destination = move->point;
+        else
+            GetDestination(*unit, destination);
         return destination.DistanceKmToMapCoords(point.X, point.Y) < CurrentMap->MIN_POSITIONING_DISTANCE;
     });
 }

@@ -136,16 +136,14 @@ void MapStruct::RestoreCityOwners() {
     RegisterCities(*this);
 }
 
-void MapStruct::UpdateOccupationScores() {
-    ByPlayer<float> before{};
+void CountOccupationScores(const MapStruct& map) {
     ByPlayer<int64_t> people{};
-    for (int player = 0; player < PlayerCount; player++)
-        before[player] = std::exchange(PlayerTable[player].ScoreExtra, 0.0f);
+    for (int player = 0; player < PlayerCount; player++) PlayerTable[player].ScoreExtra = 0;
     auto isPlayer = [](int player) { return player >= 0 && player < PlayerCount; };
-    for (const auto& city : Cities)
+    for (const auto& city : map.Cities)
         if (isPlayer(city->OriginalOwner)) people[city->OriginalOwner] += city->OriginalPopulation;
 
-    for (const auto& city : Cities) {
+    for (const auto& city : map.Cities) {
         if (city->IsInUnownedRegion()) continue;
         int origin = city->OriginalOwner, holder = city->Owner;
         if (holder == origin)
@@ -155,9 +153,13 @@ void MapStruct::UpdateOccupationScores() {
         if (PlayerTable[holder].Active) AddScoreExtra(holder, GetOccupationScore(share));
         if (PlayerTable[origin].Active) AddScoreExtra(origin, -GetTerritoryLossScore(share));
     }
+}
 
-    if (isPlayer(LocalPlayer))
-        Happened.scoreChanged(LocalPlayer, PlayerTable[LocalPlayer].ScoreExtra - before[LocalPlayer]);
+void MapStruct::UpdateOccupationScores() {
+    const bool isPlaying = LocalPlayer >= 0 && LocalPlayer < PlayerCount;
+    const float before = isPlaying ? PlayerTable[LocalPlayer].ScoreExtra : 0;
+    CountOccupationScores(*this);
+    if (isPlaying) Happened.scoreChanged(LocalPlayer, PlayerTable[LocalPlayer].ScoreExtra - before);
 }
 
 void MapStruct::MarkCityCellsInLayers() {

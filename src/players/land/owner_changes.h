@@ -4,6 +4,7 @@
 
 class EncodedMapRaster;
 struct City;
+struct MapStruct;
 struct OwnershipMapJob;
 
 // What follows on the map when regions change hands. The raster is that of the new owners. Main thread.
@@ -14,3 +15,5 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
 void FollowRegionOwners(std::unique_ptr<EncodedMapRaster> raster, bool resetLabels);
 // With its units.
 void SetCityOwner(City& city, int owner);
+// What the players hold and have lost, without telling that a score has changed. Any thread.
+void CountOccupationScores(const MapStruct& map);

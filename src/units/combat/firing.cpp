@@ -35,6 +35,7 @@
 #include "units/movement/reach.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_place.h"
 #include "units/unit_queries.h"
 
 // ---- The unit's own weapons ----
@@ -350,10 +351,15 @@ std::vector<Unit*> ListOwnTargets(const Unit& missile, const UnitOrder& order, f
     if (!type.IndependentTargeting || !order.target || order.target->City || !type.HeadsType || missile.Owner < 0)
         return targets;
     auto isEnemy = [&](int player) { return player == order.target->Owner || IsAtWarWith(missile.Owner, player); };
+    // On land where there is no war the blast would strike those who live there.
+    auto isOnOpenLand = [&](const Unit& unit) {
+        const int landlord = GetTerritoryOwner(unit);
+        return &unit == order.target || !IsPlayer(landlord) || isEnemy(landlord);
+    };
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
         if (unit.Visibility[size_t(missile.Owner)].vis && unit.Owner >= 0 && isEnemy(unit.Owner) &&
-            DistanceKmToLocation(*order.target, unit.Position) <= 0.75f * distance &&
+            isOnOpenLand(unit) && DistanceKmToLocation(*order.target, unit.Position) <= 0.75f * distance &&
             CanBeUsedAgainstUnit(*type.HeadsType, missile, &unit))
             targets.push_back(node.unit);
     }
@@ -369,15 +375,18 @@ void SeparateWarheads(Unit& missile) {
     const std::vector<MissileType*> warheads = ListWarheads(missile);
     const std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
     const int count = int(warheads.size());
+    // The first that explodes goes where the missile was sent, wherever it flies among the decoys.
+    const auto first = std::ranges::find(warheads, missile.MissileType->HeadsType);
+    const int sent = first == warheads.end() ? 0 : int(first - warheads.begin());
     constexpr float scatterKm = 25, heightSpread = 50, outermost = Pi / 6;
     for (int i = 0; i < count; i++) {
         MissileType& type = *warheads[size_t(i)];
         GlobePoint point = order.point;
-        if (i > 0) RandomGlobePointNear(scatterKm, order.point.vector, missile.HeadingNormal, point);
+        if (i != sent) RandomGlobePointNear(scatterKm, order.point.vector, missile.HeadingNormal, point);
         float way = distance;
         Unit* aimed = order.subject ? order.subject : order.target;
         Unit* followed = nullptr;
-        if (i > 0 && !targets.empty()) {
+        if (i != sent && !targets.empty()) {
             aimed = followed = targets[size_t(RandomShort()) % targets.size()];
             point = GetKnownPosition(missile, *followed);
             way = DistanceKmToLocation(missile, point);

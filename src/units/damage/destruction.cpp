@@ -95,7 +95,8 @@ static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* ex
         for (const ExplosionHit& hit : hits)
             if (hit.unit->Owner != unit.Owner || type.Collateral)
                 AddLastingExplosionEffect(*hit.unit, &unit, type, unit.Owner);
-    if (explosion) SendExplosionResult(unit, *explosion, hits, target ? target : FindNearest(unit, hits), false);
+    if (!target && unit.MissileType) target = FindNearest(unit, hits);  // who crashes has aimed at nobody
+    if (explosion) SendExplosionResult(unit, *explosion, hits, target, false);
 }
 
 void Explode(Unit& unit, bool withExplosions, const std::vector<std::vector<ExplosionHit>>& hits, Unit* target) {

@@ -70,13 +70,15 @@ void BuildAttackOrders(Unit& attacker, bool rebuildWarhead) {
     }
 }
 
-// The unit takes the form in which it fights, before its first order of a kind.
+// The unit takes the form in which it fights, before its first order of a kind. What it has begun goes on.
 void AddWarStateOrder(Unit& unit, OrderKind before) {
     OrderList& orders = unit.WarPlanState->PlannedOrders;
     const OrderKind kind = GetStateSwitchOrder(*unit.Type, AttackShift);
     const auto place = std::ranges::find(orders, before, &UnitOrder::kind);
     if (kind == otNone || place == orders.end() || HasOrderOfKind(orders, kind)) return;
-    orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);
+    const UnitOrder* underWay = FindOrderOfKind(unit, kind);
+    orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ =
+        underWay ? underWay->compl_ : GetStateSwitchTime(*unit.Type, kind);
 }
 
 // What a base or a ship carries flies when that is chosen.

@@ -95,7 +95,7 @@ bool AreAttackersAboard(const PlayerAISubPlan& subPlan) {
     });
 }
 
-// Those that it would have serve a plan that runs, or the player has left them out.
+// Those that it would have serve a plan that runs, maybe its own, or the player has left them out.
 StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
     const GatheredUnits wanted = subPlan.GatherAttackerPreview();
     auto isWanted = [&](const Unit* unit) {
@@ -107,6 +107,7 @@ StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
             if (other.get() == &subPlan) {
                 slot = GetPlanSlotIndex(*plan);
             } else if (other->Started && std::ranges::any_of(other->Attacker, isWanted)) {
+                if (plan->Has(&subPlan)) return StrikeObstacle::AttackersInOtherPart;
                 subPlan.HolderName = plan->GetDisplayName();
                 return StrikeObstacle::AttackersTaken;
             }

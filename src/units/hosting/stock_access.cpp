@@ -17,9 +17,8 @@
 // Their weapons aren't built, so another load would bring new ones out of nothing.
 static bool ChoosesAmongAmmunition(const Unit& unit) {
     return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
-        return std::ranges::any_of(GetMissilesForUnit(config, unit), [&](const MissileLoadEntry& weapon) {
-            return !IsCostly(*weapon.type, unit.Owner);
-        });
+        return std::ranges::any_of(GetMissilesForUnit(config, unit),
+                                   [&](const MissileLoadEntry& weapon) { return !IsCostly(*weapon.type, unit.Owner); });
     });
 }
 

@@ -70,13 +70,15 @@ void BuildAttackOrders(Unit& attacker, bool rebuildWarhead) {
     }
 }
 
-// The unit takes the form in which it fights, before its first order of a kind.
+// The unit takes the form in which it fights, before its first order of a kind. What it has begun goes on.
 void AddWarStateOrder(Unit& unit, OrderKind before) {
     OrderList& orders = unit.WarPlanState->PlannedOrders;
     const OrderKind kind = GetStateSwitchOrder(*unit.Type, AttackShift);
     const auto place = std::ranges::find(orders, before, &UnitOrder::kind);
     if (kind == otNone || place == orders.end() || HasOrderOfKind(orders, kind)) return;
-    orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ = GetStateSwitchTime(*unit.Type, kind);
+    const UnitOrder* underWay = FindOrderOfKind(unit, kind);
+    orders.insert(place, InitUnitOrder(kind, unit.Position))->compl_ =
+        underWay ? underWay->compl_ : GetStateSwitchTime(*unit.Type, kind);
 }
 
 // What a base or a ship carries flies when that is chosen.
@@ -93,7 +95,7 @@ bool AreAttackersAboard(const PlayerAISubPlan& subPlan) {
     });
 }
 
-// Those that it would have serve a plan that runs, or the player has left them out.
+// Those that it would have serve a plan that runs, maybe its own, or the player has left them out.
 StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
     const GatheredUnits wanted = subPlan.GatherAttackerPreview();
     auto isWanted = [&](const Unit* unit) {
@@ -105,6 +107,7 @@ StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
             if (other.get() == &subPlan) {
                 slot = GetPlanSlotIndex(*plan);
             } else if (other->Started && std::ranges::any_of(other->Attacker, isWanted)) {
+                if (plan->Has(&subPlan)) return StrikeObstacle::AttackersInOtherPart;
                 subPlan.HolderName = plan->GetDisplayName();
                 return StrikeObstacle::AttackersTaken;
             }

@@ -29,7 +29,8 @@ enum class StrikeObstacle {
     NoMissiles,
     AttackersAboard,
     WeaponsBanned,
-    NoRegion
+    NoRegion,
+    AttackersInOtherPart  // of the same plan
 };
 
 bool CanOccupy(const UnitType& type);

@@ -201,6 +201,27 @@ TEST_F(HudPlaying, AUnitHasButtonsForItsWeaponsAndItsEnd) {
     FindAlong({50, 1170}, {50, 1300}, [&] { return hover.config; });
 }
 
+TEST_F(HudPlaying, AnotherLoadBringsNoAmmunitionToTrucksWithoutSupplies) {
+    const InfoPanelHover& hover = TheHud().info.hover;
+    const auto findLoad = [&] { return FindAlong({50, 1170}, {50, 1450}, [&] { return hover.config; }); };
+    const GlobePoint abroad(0.525f, 0.31f);
+    const Unit& away = *game.AddUnit("MobileSam", 0, abroad.mapX, abroad.mapY);
+    ASSERT_FALSE(IsInSupplyArea(away));
+    const Unit& home = AddAndSelect("MobileSam");
+    const WeaponConfig* before = home.ConfigUsed;
+    Click(findLoad());
+    game.Do("keydown shift");
+    ClickAlong({50, 1300}, {50, 1500}, [&] { return hover.config && hover.config != before; });
+    game.Do("keyup shift");
+    game.RunTicks(10);
+    EXPECT_NE(home.ConfigUsed, before);
+    EXPECT_EQ(away.ConfigUsed, before);
+
+    game.LookAt(abroad.mapX, abroad.mapY, 12);
+    Select(away);
+    EXPECT_THROW(findLoad(), std::runtime_error);
+}
+
 TEST_F(HudPlaying, APanelThatSlidesInDismantlesNothingUnderAQuickClick) {
     AddAndSelect("Tank");
     GameHud& hud = TheHud();

@@ -384,6 +384,25 @@ TEST_F(Duties, ATruckThatStandsUpOnItsPatrolStaysThereUntilItDrivesAgain) {
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(truck, first) < 40; }, 6000)) << "then it goes on";
 }
 
+TEST_F(Duties, WhoIsToldToMeetSomebodyNearByGoesNoFarther) {
+    const Unit& atSea = Add("SupplyShip", LocalPlayer, AtSea(0));
+    const LandingPair* landing = nullptr;
+    CurrentMap->FindLandingPairNearTarget(atSea, Near("Madrid", -80, 60), landing, false);
+    ASSERT_TRUE(landing);
+    const GlobePoint water(landing->water.x, landing->water.y), beach(landing->land.x, landing->land.y);
+    const GlobePoint inland = Near("Madrid", 0, 60);
+    for (const auto& [order, isShips] : {std::pair(InitMoveOrder(inland), false),
+                                         {InitUnitOrder(otAttack, inland), false},
+                                         {InitMoveOrder(AtSea(0)), true}}) {
+        Unit &ship = Add("LandingShip", LocalPlayer, water), &tank = Add("Tank", LocalPlayer, beach);
+        Unit &told = isShips ? ship : tank, &other = isShips ? tank : ship;
+        GiveOrder(told, order, true);
+        ASSERT_TRUE(Play([&] { return DistanceKmToUnit(tank, &ship) > 70; }, 3000));
+        ASSERT_TRUE(Click(told, CursorMove, other.Position, &other));
+        EXPECT_TRUE(Play([&] { return tank.Host == &ship; }, 1000)) << order.kind << " " << isShips;
+    }
+}
+
 TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     const int other = CityNamed("Cairo").Owner;
     auto relate = [&](int player, int towards, PlayerRelation relation) {

@@ -3,6 +3,7 @@
 #include "effects/live_explosions.h"
 #include "net/messages/events.h"
 #include "net/messages/scripts.h"
+#include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
@@ -25,6 +26,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/placement.h"
+#include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/watched_war.h"
 
@@ -160,6 +162,25 @@ TEST_F(War, AttackPlanesWithoutGuidedMissilesBombTroops) {
     Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
     GiveOrder(base, InitTargetOrder(tank.Position, &plane, const_cast<Unit*>(&tank)), true);
     EXPECT_TRUE(Play([] { return Fires("AttackPlane", "Bombs"); }, 3000));
+}
+
+// A strike plan has them wait aboard until all its weapons hit together.
+TEST_F(War, AircraftOfAStrikeStayAboardWhenTheirTargetIsGoneBeforeTheyLeave) {
+    for (const bool isGone : {false, true}) {
+        SCOPED_TRACE(isGone);
+        Unit& base = AddReadyBase(Near("Moscow", -900, isGone ? 100 : -300));
+        Unit& tank = Add("Tank", enemy, Near("Moscow", -600, isGone ? 100 : -300));
+        Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+        UnitOrder wait = InitUnitOrder(otWait, base.Position);
+        wait.compl_ = 200 * TickTime;
+        UnitOrder strike = InitTargetOrder(tank.Position, &plane, &tank);
+        strike.opt.beyondReturnRange = true;
+        RequestUnitOrder(base, {wait, strike}, true);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otWait); }, 30));
+        if (isGone) Deciding(tank).KillFlags |= EndsByOrder;
+        EXPECT_NE(Play([&] { return bool(plane.OnMap); }, 1000), isGone);
+        EXPECT_NE(IsAlive(tank), isGone);
+    }
 }
 
 TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {

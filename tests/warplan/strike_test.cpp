@@ -109,6 +109,25 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     EXPECT_TRUE(plan.IsTimed()) << "the next time it is timed again";
 }
 
+// Each time that the plan is brought up to date its orders lead to another place.
+TEST_F(Strikes, LaunchersFireAtTargetsThatDrive) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
+    const Unit& truck = Add("MissileTruck", LocalPlayer, Near("Warsaw", -300, 0));
+    Unit& tank = Add("Tank", enemy, Near("Warsaw", 0, 0));
+    Reveal(tank);
+    PlayerAISubPlan& plan = MakePlan({"MissileTruck"}, {"Tank"});
+    plan.Untimed = true;
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(truck, otStateUp); }));
+    GiveOrder(tank, InitMoveOrder(Near("Warsaw", 0, 300)), true);
+    int frames = 0;
+    auto hasFired = [&] {
+        if (frames++ % 100 == 0) Reveal(tank);
+        return !referenceWorld->missiles.empty();
+    };
+    EXPECT_TRUE(RunUntil(hasFired, 1500));
+}
+
 TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));

@@ -140,7 +140,7 @@ float AddUnitHeader(InfoPanelBuilder& panel) {
         DrawStateMarker(panel, window);
     }
     const float barHeight = AddHealthBar(panel, window.width);
-    if (panel.detail && CanReachWeaponStockpile(unit) && ListAvailableConfigs(*unit.Type, unit.Owner).size() > 1)
+    if (panel.detail && CanChooseLoad(unit) && ListAvailableConfigs(*unit.Type, unit.Owner).size() > 1)
         AddConfigButtons(panel, barHeight / 2);
     return window.width;
 }

@@ -167,7 +167,7 @@ void ApplyChosenWeaponConfig(const GameHud& hud, Unit& subject, UnitType& type, 
         RaiseTutorialEventIntTextText("HOSTED CONFIG", subject.UID, subject.Type->Name, config.Name, int(subject.UID));
     }
     for (Unit* unit : ListAffectedUnits(hud, subject, UsageCounter::ShiftToMassReload, SameType)) {
-        if (getCurrent(*unit) == &config || (own && !CanReachWeaponStockpile(*unit))) continue;
+        if (getCurrent(*unit) == &config || (own && !CanChooseLoad(*unit))) continue;
         if (own)
             unit->ChosenConfig = &config;
         else

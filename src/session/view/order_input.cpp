@@ -156,12 +156,14 @@ class PlacesAround {
         places->pop_back();
         return {place.x, place.y};
     }
+    float GetSpreadKm() const { return (GetApart() / 2 + GetRingWidth()) * MapWidthKm; }
 
   private:
+    static float GetApart() { return CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm; }
+    float GetRingWidth() const { return (std::sqrt(static_cast<float>(m_count)) * 0.75f - 0.5f) * GetApart(); }
+
     std::vector<Vec2> Spread(const GlobePoint& centre, bool onLand) const {
-        const float apart = CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm;
-        const float ringWidth = (std::sqrt(static_cast<float>(m_count)) * 0.75f - 0.5f) * apart;
-        return ScatterPlacementPoints(centre, apart / 2, ringWidth, onLand ? TerrainLand : TerrainWater, -1,
+        return ScatterPlacementPoints(centre, GetApart() / 2, GetRingWidth(), onLand ? TerrainLand : TerrainWater, -1,
                                       GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
     }
 
@@ -288,13 +290,18 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
     return OrderRefusal::None;
 }
 
-// With Shift a move joins the way. One that returns to an earlier waypoint closes a patrol, which begins there.
-std::optional<GlobePoint> QueueMove(const Unit& unit, UnitOrder& order) {
-    const bool moves = order.kind == otGoto || order.kind == otDisassemble;
-    if (!IsShiftDown() || !(moves || order.kind == otLaunchAircraft)) return std::nullopt;
-    if (order.target || order.opt.leadsLanding || order.opt.nested) return std::nullopt;
-    order.opt.queued = true;
-    const UnitOrder* waypoint = moves && HasPendingMove(unit) ? FindNearbyWaypoint(unit, order.point) : nullptr;
+bool IsMove(const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; }
+
+bool JoinsWay(const UnitOrder& order) {
+    if (!IsShiftDown() || !(IsMove(order) || order.kind == otLaunchAircraft)) return false;
+    return !order.target && !order.opt.leadsLanding && !order.opt.nested;
+}
+
+// A move that returns to an earlier waypoint closes a patrol, which begins there.
+std::optional<GlobePoint> FindPatrolStart(const OrderPreview& preview, float spreadKm) {
+    const UnitOrder& order = preview.orders.front();
+    if (!IsMove(order) || !JoinsWay(order) || !HasPendingMove(*preview.unit)) return std::nullopt;
+    const UnitOrder* waypoint = FindNearbyWaypoint(*preview.unit, order.point, spreadKm);
     return waypoint ? std::optional(waypoint->point) : std::nullopt;
 }
 
@@ -357,10 +364,11 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
     }
 }
 
-void IssuePreview(OrderPreview& preview, PlacesAround& places) {
+void IssuePreview(OrderPreview& preview, PlacesAround& places, float spreadKm) {
     Unit& unit = *preview.unit;
     UnitOrder& order = preview.orders.front();
-    const std::optional<GlobePoint> patrolStart = QueueMove(unit, order);
+    const std::optional<GlobePoint> patrolStart = FindPatrolStart(preview, preview.simpleMove ? spreadKm : 0);
+    if (JoinsWay(order)) order.opt.queued = true;
     if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
     if (preview.simpleMove) {
         const GlobePoint place = places.Take(unit, order.point);
@@ -507,7 +515,9 @@ void IssuePreviewOrders() {
         return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
     });
     PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
-    for (OrderPreview& preview : previews) IssuePreview(preview, places);
+    // Where the leading unit closes its patrol, all do.
+    const bool closesPatrol = !previews.empty() && FindPatrolStart(previews.back(), 0);
+    for (OrderPreview& preview : previews) IssuePreview(preview, places, closesPatrol ? places.GetSpreadKm() : 0);
     CommentOrders(previews);
 }
 

@@ -1,6 +1,10 @@
+#include <algorithm>
+
 #include "core/threads/world_slot.h"
+#include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
@@ -10,6 +14,24 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
+// Their weapons aren't built, so another load would bring new ones out of nothing.
+static bool ChoosesAmongAmmunition(const Unit& unit) {
+    return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
+        return std::ranges::any_of(GetMissilesForUnit(config, unit),
+                                   [&](const MissileLoadEntry& weapon) { return !IsCostly(*weapon.type, unit.Owner); });
+    });
+}
+
+// Now or a moment ago.
+static bool CouldBeSupplied(const Unit& carrier) {
+    if (IsInSupplyArea(carrier)) return true;
+    constexpr float moment = 200 * TickTime;
+    const float way = GetSpeedForUnit(*carrier.Type, carrier) * moment * RadiansPerKm;
+    const GlobePoint before(RotateVec3Copy(carrier.Position.vector, carrier.HeadingNormal, -way));
+    return carrier.Owner >= 0 && (CanBuildOnTerritoryOf(carrier.Owner, GetTerritoryOwnerAt(before.mapX, before.mapY)) ||
+                                  Contains(GetCurrentWorld()->resupplyCoverage[carrier.Owner], before));
+}
+
 bool CanReachWeaponStockpile(const Unit& unit) {
     if (unit.Type->CanAccessWeaponStockpile) return true;
     return unit.Type->UnitClass <= SubwaterClass && IsInSupplyArea(unit);
@@ -18,11 +40,13 @@ bool CanReachWeaponStockpile(const Unit& unit) {
 bool CouldReachWeaponStockpile(const Unit& unit) {
     if (IsInFlight(unit)) return unit.Type->CanAccessWeaponStockpile;
     const Unit& carrier = GetTopCarrier(unit);
-    if (unit.Type->CanAccessWeaponStockpile || carrier.Type->CanAccessWeaponStockpile || IsInSupplyArea(carrier))
-        return true;
-    constexpr float moment = 200 * TickTime;
-    const float way = GetSpeedForUnit(*carrier.Type, carrier) * moment * RadiansPerKm;
-    const GlobePoint before(RotateVec3Copy(carrier.Position.vector, carrier.HeadingNormal, -way));
-    return carrier.Owner >= 0 && (CanBuildOnTerritoryOf(carrier.Owner, GetTerritoryOwnerAt(before.mapX, before.mapY)) ||
-                                  Contains(GetCurrentWorld()->resupplyCoverage[carrier.Owner], before));
+    return unit.Type->CanAccessWeaponStockpile || carrier.Type->CanAccessWeaponStockpile || CouldBeSupplied(carrier);
+}
+
+bool CanChooseLoad(const Unit& unit) {
+    return CanReachWeaponStockpile(unit) && (IsInSupplyArea(unit) || !ChoosesAmongAmmunition(unit));
+}
+
+bool CouldChooseLoad(const Unit& unit) {
+    return CouldReachWeaponStockpile(unit) && (!ChoosesAmongAmmunition(unit) || CouldBeSupplied(GetTopCarrier(unit)));
 }

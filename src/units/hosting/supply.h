@@ -14,6 +14,9 @@ bool IsInFlight(const Unit& unit);  // weapons and fuel wait for it at home
 bool CanReachWeaponStockpile(const Unit& unit);
 // For requests of other players, who see the world some ticks behind: now or a moment ago, by itself or by its carrier.
 bool CouldReachWeaponStockpile(const Unit& unit);
+// Another load for itself: ammunition, which isn't built, comes with the supplies alone.
+bool CanChooseLoad(const Unit& unit);
+bool CouldChooseLoad(const Unit& unit);  // likewise for requests
 void RequestResupply(Unit& unit, bool showMessage);
 void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired);
 void Repair(Unit& unit, float amount);

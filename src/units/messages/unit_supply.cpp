@@ -73,7 +73,9 @@ void ChooseWeapons::Apply() {
 // Weapons that the player knows, where they can be had. A host arms its guests wherever it is.
 bool ChooseWeapons::Allows(int player) const {
     const WeaponConfig* chosen = GetConfig(*this);
-    if (chosen && chosen != unit->ConfigUsed && !IsAvailableToPlayer(*chosen, player)) return false;
+    if (chosen && chosen != unit->ConfigUsed &&
+        (!IsAvailableToPlayer(*chosen, player) || (!guests && !CouldChooseLoad(*unit))))
+        return false;
     return guests || CouldReachWeaponStockpile(*unit) ||
            (chosen && !IsInFlight(*unit) && HasMissilesForWeaponConfig(*unit, *chosen, nullptr));
 }

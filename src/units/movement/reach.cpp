@@ -265,8 +265,8 @@ float EstimateOrderTime(const Unit& unit, const UnitOrder& order) {
     return time;
 }
 
-const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point) {
-    float nearest = 50 * RadiansPerKm;
+const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point, float spreadKm) {
+    float nearest = (50 + spreadKm) * RadiansPerKm;
     const UnitOrder* found = nullptr;
     for (const UnitOrder& order : unit.CurrentOrder) {
         if (&order == &unit.CurrentOrder.back() || (order.kind != otGoto && order.kind != otDisassemble)) continue;

@@ -36,7 +36,8 @@ UnitType* FindStrikeCapableTypeWithApproach(const Unit& unit, const Unit* target
 
 // Where head and turret should point, and the tick by which they should.
 int64_t ComputeAimAngles(Unit& unit, float& headAngle, float& turretAngle, float dt);
-const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point);
+// Whoever was sent there with others had a place of his own, up to so far away.
+const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point, float spreadKm = 0);
 
 struct FlightCurve;
 FlightCurve InitStraightFlightCurve(const GlobePoint& from, const GlobePoint& to);

@@ -222,7 +222,8 @@ class OrderGiving {
     }
 
     void GiveBoarding() {
-        if (Travels(order)) {
+        // Whoever went on would be far away again before anybody is aboard.
+        if (Travels(order) || MovesByItself(*unit.Type)) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
             Remove({otPatrolPoint});

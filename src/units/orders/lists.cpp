@@ -167,7 +167,10 @@ bool ValidateOrderUnits(UnitOrder& order) {
     bool valid = true;
     if (order.target && !IsAlive(*order.target)) {
         order.target = nullptr;
-        valid = order.kind != otAttack && order.kind != otFollow && order.kind != otWait && order.kind != otBoard;
+        // Aircraft that are to attack first stay aboard; others go to the place.
+        const bool isStrike = order.kind == otLaunchAircraft && order.opt.beyondReturnRange;
+        valid = !isStrike && order.kind != otAttack && order.kind != otFollow && order.kind != otWait &&
+                order.kind != otBoard;
     }
     if (order.subject && !IsAlive(*order.subject)) {
         order.subject = nullptr;

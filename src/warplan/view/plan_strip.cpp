@@ -40,7 +40,7 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
-constexpr int ObstacleTexts[] = {0, 3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671, 3526, 3882};
+constexpr int ObstacleTexts[] = {0, 3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671, 3526, 3882, 4980};
 constexpr int AlsoAtPeaceText = 3704;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
@@ -100,14 +100,14 @@ std::string GetText(MenuOption option, const StrategicPlan& plan) {
     return FormatText(GetUIString(option), plan.GetDisplayName());
 }
 
-// Why it strikes nothing; empty when it does, or is still being worked out.
+// Why it strikes nothing, or a part of it doesn't; empty when it does, or is still being worked out.
 std::string ExplainNoStrike(const StrategicPlan& plan) {
     if (AwaitsFirstSight(plan)) return {};
     const bool hasOrders = plan.GetTimeLeft() >= 0;
     for (const auto& subPlan : plan.SubPlans) {
         const StrikeObstacle obstacle = subPlan->Obstacle;
         if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
-        if (!hasOrders || obstacle == StrikeObstacle::WeaponsBanned)
+        if (!hasOrders || obstacle == StrikeObstacle::WeaponsBanned || obstacle == StrikeObstacle::AttackersInOtherPart)
             return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
     }
     return {};

@@ -74,6 +74,7 @@ enum {
     LosesWarText = 3890,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
+    BargainMeansWarText = 4983,
 };
 constexpr int DiplomatAchievement = 58;
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
@@ -377,6 +378,8 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
             add(OnePartnershipText);
+        const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
+        if (hover.offerButton == SendOfferButton && demand && !WarnOfRefusal(*demand).empty()) add(BargainMeansWarText);
         return words;
     }
     if (hover.declareWar) return ExplainWar(panel.player);

@@ -33,6 +33,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "ui/message_popup.h"
+#include "units/unit_queries.h"
 
 namespace {
 
@@ -249,6 +250,10 @@ void ListenForWorldNotices() {
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
+    Happened.noPortInReach.Tell([](const Unit& ship) {
+        constexpr int NoPortText = 4974;
+        ShowNews(FormatText(GetUIString(NoPortText), GetDisplayName(ship)), PaletteWarning, NewsOf::Us);
+    });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
     Happened.frameStepped.Tell(LetScriptsSpeak);
     Happened.gameEnded.Tell([] { ScriptsWait.clear(); });

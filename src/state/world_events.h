@@ -104,6 +104,7 @@ struct WorldEvents {
     Event<const Technology&> technologyBecameAvailable;
     Event<std::string_view, int> built;  // for the local player: the type's name and id
     Event<> missilesOrdered;
+    Event<const Unit&> noPortInReach;  // of a ship that was to load there
 
     // ---- The map ----
     Event<const char*> skinChosen;  // for the interface

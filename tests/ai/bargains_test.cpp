@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/region.h"
+#include "state/relations.h"
 #include "units/damage/unit_damage.h"
 
 // What computer players can be talked into.
@@ -109,6 +110,18 @@ TEST_F(Bargains, NobodyPaysForMissilesThatTheSellerKeeps) {
     const float usual = worthForItsCost("RadarStation");
     EXPECT_GT(usual, 0);
     EXPECT_NEAR(worthForItsCost("MissileSilo") / usual, 1, 0.01f);
+}
+
+TEST_F(Bargains, NobodyPaysForAWarOnItsOwnPartner) {
+    const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(1800);
+    {
+        const HeadWorldScope scope;
+        ChangeRelation(1, 2, RelationPartnership, 0);
+    }
+    while (!IsAlliedWith(1, 2)) FreeMatch::Frame();
+    EXPECT_LE(WorthOf(MakeOffer(0, 1, {{OfferWar, 2}}, {})), 0);
+    EXPECT_GT(WorthOf(MakeOffer(0, 1, {{OfferWar, 3}}, {})), 0);
 }
 
 TEST_F(Bargains, NobodyAgreesToAPeaceOfManyHours) {

@@ -6,6 +6,7 @@
 #include "damage.h"
 #include "headless_game.h"
 #include "net/messages/player_settings.h"
+#include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
 #include "players/economy/city_outputs.h"
 #include "players/votes.h"
@@ -22,6 +23,7 @@
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
+#include "warplan/automatic_actions.h"
 
 namespace {
 
@@ -327,6 +329,34 @@ TEST(ProductionInAGame, UnitsComeWithTheMissilesThatTheirPriceIsFor) {
             EXPECT_EQ(play.StockOf(world), "");
         }
     }
+}
+
+TEST(ProductionInAGame, AnOlderLauncherLeavesANewOneItsMissiles) {
+    ResearchInPlay play;
+    UnitType& silo = *FindUnitTypeByName("MissileSilo", true);
+    MissileType& missile = *FindMissileTypeByName("IntercontinentalMissile", true);
+    play.Research(*missile.Tech);
+    play.Research(*silo.Tech);
+    play.Build(silo);
+    const uint32_t older = play.Add(silo);
+    const std::string armed = play.WeaponsOf(older, referenceWorld);
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        FindUnitByUID(older)->Missiles.clear();
+    }
+    auto draw = [] {  // as each frame on the screen does
+        RefillFromStockpileIfRequested(nullptr);
+        HeadlessGame::RunTo(headWorld->tick + 40);
+    };
+    draw();
+    play.Build(silo);
+    draw();
+    EXPECT_EQ(play.WeaponsOf(play.Add(silo), referenceWorld), armed);
+
+    ChangeMissileReserve(0, missile, 1);
+    HeadlessGame::RunTo(headWorld->tick + 40);
+    draw();
+    EXPECT_EQ(play.WeaponsOf(older, referenceWorld), armed) << "one that comes by itself is for whoever lacks it";
 }
 
 TEST(ResearchInAGame, ABannedArmourProtectsNobody) {

@@ -189,6 +189,29 @@ TEST_F(Combat, AnInterceptorFliesToWhatComesStraightAtIt) {
     EXPECT_LT(apart, 5);  // in one tick they come so much nearer
 }
 
+TEST_F(Combat, ABallisticMissileMeetsWhoeverIsOnTheMarch) {
+    world.players[0].Relations[1] = world.players[1].Relations[0] = RelationPeace;  // nobody else fires
+    Unit& truck = AddArmed("MissileTruckReady", 0, 0.29f, 0.3f);
+    Unit& alone = AddArmed("Tank", 1, 0.3f, 0.33f);
+    Unit& leader = AddArmed("Tank", 1, 0.3f, 0.3f);
+    Unit& follower = AddArmed("Tank", 1, 0.301f, 0.3f);
+    Unit& gun = AddArmed("Artillery", 1, 0.302f, 0.3f);
+    for (Unit* unit : {&follower, &gun}) GiveOrder(*unit, InitUnitOrder(otFollow, leader.Position, &leader), false);
+    Tick(4000);
+    for (Unit* unit : {&alone, &leader})
+        GiveOrder(*unit, InitMoveOrder({unit->Position.mapX + MapX(600), unit->Position.mapY}), false);
+    Tick(600);
+    for (Unit* target : {&alone, &leader, &follower}) {
+        SetPosition(truck, {target->Position.mapX - MapX(400), target->Position.mapY});
+        const float before = target->power = 1000;
+        LaunchMissile(&truck, FindMissileTypeByName("TacticalMissile", true), target->Position, target, target,
+                      Distance(truck, *target), -1, -1);
+        while (!world.missiles.empty()) Tick();
+        EXPECT_LT(target->power, before) << (target == &alone ? "alone" : target == &leader ? "leading" : "following");
+    }
+    EXPECT_FALSE(leader.CurrentOrder.empty() || alone.CurrentOrder.empty());
+}
+
 // Nearly every hit is a full one, so what only lets a weapon hit closer would change nothing.
 TEST_F(Combat, WhoeverHasBetterGuidanceDoesMoreDamage) {
     world.players[0].Relations[1] = world.players[1].Relations[0] = RelationPeace;  // nobody else fires

@@ -66,6 +66,34 @@ TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
     EXPECT_EQ(third.Group->leader, second.CurrentOrder.empty() ? &second : &third);
 }
 
+TEST_F(UnitTick, AircraftTurnHomeInTimeForAShipThatSailsAway) {
+    struct Case {
+        const char *aircraft, *ship;
+        bool follows;
+    };
+    for (const auto& [name, shipName, follows] : {Case{"Helicopter", "Destroyer", false},
+                                                  {"AttackPlane", "Carrier", false},
+                                                  {"AttackPlane", "Carrier", true}}) {
+        Unit& ship = Add(shipName, 0, 0.8f, 0.25f);
+        Unit& frigate = Add("Frigate", 0, 0.801f, 0.25f);
+        if (follows) GiveOrder(ship, InitUnitOrder(otFollow, frigate.Position, &frigate), false);
+        Tick(4000);
+        GiveOrder(follows ? frigate : ship, InitMoveOrder(GlobePoint(0.99f, 0.25f)), false);
+        Tick(100);
+        Unit& aircraft = Add(name, 0, ship.Position.mapX, 0.25f);
+        aircraft.Host = &ship;
+        ship.LaunchedHosted.push_back({&aircraft});
+        aircraft.RangeLeft = GetRangeForUnit(*aircraft.Type, aircraft);
+        GiveOrder(aircraft, InitMoveOrder(GlobePoint(0.72f, 0.25f)), false);
+        for (int left = 20000; left > 0 && aircraft.power > 0 && aircraft.OnMap; left--) Tick();
+        EXPECT_GT(aircraft.power, 0) << name << (follows ? " of a ship that follows" : "");
+        EXPECT_FALSE(aircraft.OnMap) << name << " has " << aircraft.RangeLeft;
+        EXPECT_FALSE((follows ? frigate : ship).CurrentOrder.empty());
+        ship.power = frigate.power = aircraft.power = -1;
+        Tick();
+    }
+}
+
 TEST_F(UnitTick, WhoStandsTwiceInTheListHasOneStep) {
     Unit& tank = Add("Tank", 0, 0.3f, 0.3f);
     Unit& other = Add("Tank", 0, 0.301f, 0.3f);

@@ -228,6 +228,7 @@ struct Valuation {
     float War() const {
         const int enemy = value;
         if (enemy < 0 || enemy >= PlayerCount) return 0;
+        if (otherSideGives && IsAlliedWith(receiver, enemy)) return 0;  // nobody gains by a war on its own partner
         const AIStrategy& own = StrategyOf(giver);
         float cost = std::exp2(7 * (1 - BalanceWith(enemy))) + 1;
         if (IsAlliedWith(giver, enemy)) cost *= 2;

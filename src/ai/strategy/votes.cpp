@@ -124,22 +124,13 @@ void TendAlliances() {
 
 // ---- Coalitions ----
 
-// -1 for nobody.
-int FindRunawayLeader() {
-    const PlayerSet active = GetActivePlayerMask();
-    if (!active) return -1;
-    const int best = std::ranges::max(active, {}, GetConquestScore);
-    return GetConquestLead(best) >= RunawayLead ? best : -1;
-}
-
 void OpposeRunawayLeader() {
-    constexpr int Period = 600, NormalDifficulty = 2;
-    const MapStruct& map = *CurrentMap;
-    if (!IsTickPhase(Period, 0) || map.ScenarioInfo || map.GlobalPollution >= 0.25f || IsPeaceTimerActive()) return;
-    if (GetGameDifficulty() <= NormalDifficulty || map.ScoringMode != ScoringConquest || !map.AggressiveAISettings)
-        return;
-    const int leader = FindRunawayLeader();
-    if (leader < 0) return;
+    constexpr int Period = 600;
+    if (!IsTickPhase(Period, 0) || CurrentMap->GlobalPollution >= 0.25f || IsPeaceTimerActive()) return;
+    const PlayerSet active = GetActivePlayerMask();
+    if (!active) return;
+    const int leader = std::ranges::max(active, {}, GetConquestScore);
+    if (!IsTooStrongForPartners(leader)) return;
     if (CountAllies(leader) > 1 && !(GetPermanentAllyMask(leader) - PlayerSet(leader)))
         ChangeRelation(leader, -1, RelationWar, 0);
     else
@@ -205,6 +196,13 @@ void RunAIAllianceDecisions() {
     if (!CurrentMap->AllowAlliances) return;
     if (CurrentMap->GlobalPollution < TooFoulForTreaties) TendAlliances();
     OpposeRunawayLeader();
+}
+
+bool IsTooStrongForPartners(int player) {
+    constexpr int NormalDifficulty = 2;
+    const MapStruct& map = *CurrentMap;
+    return !map.ScenarioInfo && GetGameDifficulty() > NormalDifficulty && map.ScoringMode == ScoringConquest &&
+           map.AggressiveAISettings && GetConquestLead(player) >= RunawayLead;
 }
 
 void FormCoalitionAgainst(int leader) {

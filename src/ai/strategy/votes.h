@@ -7,6 +7,8 @@ struct AIStrategy;
 void ResetAIGlobals();  // the voting timers, and the map's switch for invasions
 void CountDownVotingTimers();
 void RunAIAllianceDecisions();
+// By the rules of this game: whoever runs away with the score loses his partners.
+bool IsTooStrongForPartners(int player);
 // Against a player who runs away with the score.
 void FormCoalitionAgainst(int leader);
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "ai/strategy/votes.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
@@ -35,6 +36,7 @@ enum {
     PaysReparationsText = 3171,
     WePayNoLongerText = 3172,
     PaysNoLongerText = 3173,
+    TooStrongText = 4975,
 };
 constexpr int AllianceMadeSound = 59, AllianceLeftSound = 60;
 
@@ -53,12 +55,14 @@ Notice LeavingNotice(int player, int other) {
     const bool isOurs =
         player == LocalPlayer || (LocalPlayer >= 0 && alliance >= 0 && alliance == GetAllianceIndex(LocalPlayer));
     Notice notice{"", WarColour, AllianceLeftSound, isOurs ? NewsOf::Us : NewsOf::Others};
-    if (player == LocalPlayer) {
+    if (player != LocalPlayer) notice.lamp = PaletteWarning;
+    if (other != player && IsTooStrongForPartners(player)) {
+        notice.text = FormatText(GetUIString(TooStrongText), NameOfNation(player));
+    } else if (player == LocalPlayer) {
         notice.text = GetUIString(other == LocalPlayer ? WeHaveLeftText : WeAreExpelledText);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {
         int founder = std::min<int>(GetCurrentWorld()->alliances[alliance].founder, MaxPlayers - 1);
         notice.text = FormatText(GetUIString(LeavesAllianceText), NameOfNation(player), NameOfNation(founder));
-        notice.lamp = PaletteWarning;
     }
     return notice;
 }

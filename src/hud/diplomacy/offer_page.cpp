@@ -74,6 +74,7 @@ enum {
     LosesWarText = 3890,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
+    BargainMeansWarText = 4983,
 };
 constexpr int DiplomatAchievement = 58;
 constexpr float ButtonScale = 0.72f, ButtonWidth = 270, LeastLeaderWidth = 200;
@@ -90,8 +91,10 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
     if (type == OfferContributions && std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0)
         return false;
-    return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
-                            : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
+    const OfferItemList items = side == GiveSide
+                                    ? ListPossibleItems(type, LocalPlayer, panel.player, offer.lists[side], false)
+                                    : ListPossibleItems(type, panel.player, LocalPlayer, offer.lists[side], true);
+    return !items.empty();
 }
 
 // Why an agreement that there could be between the two can't be offered now.
@@ -377,6 +380,8 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
             add(OnePartnershipText);
+        const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
+        if (hover.offerButton == SendOfferButton && demand && !WarnOfRefusal(*demand).empty()) add(BargainMeansWarText);
         return words;
     }
     if (hover.declareWar) return ExplainWar(panel.player);

@@ -47,15 +47,15 @@ bool CanStillBeProduced(const ConstructionItem& item, int player) {
 }
 
 void DeliverUnit(UnitType& type, int player, PlayerWorldState& state) {
-    // With the missiles in its price, which it takes out of the stock when it is placed.
-    for (const MissileLoadEntry& paid : ListPaidMissiles(type, player))
-        ChangeMissileReserve(player, *paid.type, paid.Count);
     bool isAI = PlayerTable[player].AI;
     if (isAI || type.NoAutoDeploy)
         AddUnitTypeCount(state.AvailableUnits, &type, 1);
     else
         AddUnitTypeCountAtCurrentTick(state.AvailableUnits, &type, 1);
     Tell(ReserveChange{.player = player, .unitType = &type, .count = 1});
+    // Behind it the missiles in its price, which it takes out of the stock when it is placed.
+    for (const MissileLoadEntry& paid : ListPaidMissiles(type, player))
+        ChangeMissileReserve(player, *paid.type, paid.Count);
     PostBuiltEvent(player, type);
     if (!isAI)
         SendEventNotifyType(player, type.UnitClass == AirborneClass ? AircraftProducedEvent : UnitProducedEvent, &type,

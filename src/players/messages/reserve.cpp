@@ -6,6 +6,7 @@
 #include "net/network_session.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
+#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "seams/leaders.h"
 #include "seams/plans.h"
@@ -43,6 +44,16 @@ void AddUnits(int player, UnitType& type, int count) {
     if (type.SupportType.own && !flies) RequestReplan(player);
 }
 
+// They are in the price of a unit that has come just before them.
+bool ComeWithUnit(int player, const MissileType& type, int count) {
+    return std::ranges::any_of(StateOf(player).AvailableUnits, [&](const UnitTypeCountNode& unit) {
+        return unit.tick == CurrentWorldTick() &&
+               std::ranges::any_of(ListPaidMissiles(*unit.type, player), [&](const MissileLoadEntry& paid) {
+                   return paid.type == &type && paid.Count == count;
+               });
+    });
+}
+
 void AddMissiles(int player, MissileType& type, int count) {
     AddMissilesToList(GetCurrentWorld()->players[player].AvailableMissiles, &type, count);
     if (InHeadWorld()) return;
@@ -50,7 +61,7 @@ void AddMissiles(int player, MissileType& type, int count) {
         stats.achievementValue += std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, player)));
     if (player != LocalPlayer) return;
     Happened.built(type.Name, type.Id);
-    RequestRefillFromStockpile();
+    if (!ComeWithUnit(player, type, count)) RequestRefillFromStockpile();
 }
 
 // One by one: a person's deliveries may stand here in other entries than where it was decided.

@@ -14,14 +14,16 @@
 #include "units/combat/firing.h"
 #include "units/movement/motion.h"
 #include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 
 static bool GetsAway(const Unit& target) {
-    if (!target.Route || target.Route->steps.empty()) return false;
-    return !MayBeStopped(target) || !IsMoveBlocked(target, target.Position, target.Route->end);
+    const Unit& leader = GetPathfinder(target);
+    const Unit& goes = IsUnderway(leader) ? leader : target;
+    return IsUnderway(goes) && (!MayBeStopped(goes) || !IsMoveBlocked(goes, goes.Position, goes.Route->end));
 }
 
 // Where a ballistic missile meets a target that moves: the last place on its way that is in range.
@@ -33,8 +35,7 @@ static Vec3 LeadTarget(const Unit& launcher, const MissileType& type, const Unit
     const float targetSpeed = GetSpeedForUnit(*target.Type, target);
     Vec3 met = place;
     for (int i = 0; i < 10; i++) {
-        Vec3 predicted;
-        PredictPositionVector(target, distance / std::max(speed, targetSpeed), predicted);
+        const Vec3 predicted = PredictMarch(target, distance / std::max(speed, targetSpeed));
         distance = DistanceKmToPoint(launcher, predicted);
         if (range < distance) break;
         met = predicted;

@@ -67,7 +67,7 @@ void SendToServicePoint(Unit& unit, uint8_t waitsFor) {
         if (node.unit != &unit && node.unit->Owner == unit.Owner && IsShipClass(unitClass)) ships.push_back(node.unit);
     }
     Vec2 base;
-    if (!FindNearestNavalBase(unit, ships, base)) return;
+    if (!FindNearestNavalBase(unit, ships, base)) return Happened.noPortInReach(unit);
     if (!(unit.State & (WaitsForGuests | WaitsForMissiles))) {
         UnitOrder order = InitMoveOrderAtMapCoords(base.x, base.y);
         order.opt.toBase = true;

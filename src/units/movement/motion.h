@@ -25,6 +25,9 @@ bool StepElevation(const Unit& unit, float dt, float speed, float& height);
 void PredictPosition(const Unit& unit, float time, Vec3& vector, float& height);
 void PredictPositionAtSpeed(const Unit& unit, float speed, float time, Vec3& vector, float& height);  // its own, known
 void PredictPositionVector(const Unit& unit, float time, Vec3& vector);
+// The same for a longer while: who follows in formation goes where its leader goes, and a leader waits for the others.
+Vec3 PredictMarch(const Unit& unit, float time);
+const Unit& GetPathfinder(const Unit& unit);  // that leader, or the unit itself
 void PredictHeading(const Unit& unit, float time, Vec3& heading, float& tilt);
 
 // Points that the unit can't turn onto, because they lie inside one of its turning circles.

@@ -8,6 +8,7 @@
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
+#include "state/units/unit_group.h"
 #include "units/movement/launch_animation.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
@@ -133,6 +134,29 @@ void PredictPositionAtSpeed(const Unit& unit, float speed, float time, Vec3& vec
 void PredictPositionVector(const Unit& unit, float time, Vec3& vector) {
     float height;
     PredictPosition(unit, time, vector, height);
+}
+
+const Unit& GetPathfinder(const Unit& unit) {
+    const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    if (!leader || unit.CurrentOrder.empty()) return unit;
+    const UnitOrder& order = unit.CurrentOrder.front();
+    return order.kind == otFollow && order.FormationSlot ? *leader : unit;
+}
+
+Vec3 PredictMarch(const Unit& unit, float time) {
+    Vec3 place;
+    float height;
+    PredictPositionAtSpeed(unit, GetMarchSpeed(unit), time, place, height);
+    const Unit& leader = GetPathfinder(unit);
+    const float reach = GetSpeed(unit) * time * RadiansPerKm;
+    const bool comesAfter = unit.Route && unit.Route->total > reach;
+    if (&leader == &unit || comesAfter || !IsOperational(unit)) return place;
+
+    // Its place in the formation moves along with the leader.
+    const GreatCircleArc led(leader.Position.vector, PredictMarch(leader, time));
+    const Vec3 slot = RotateVec3Copy(unit.CurrentOrder.front().point.vector, led.normal, led.angle);
+    const GreatCircleArc way(unit.Position.vector, slot);
+    return way.angle > reach ? way.PointAt(reach / way.angle) : slot;
 }
 
 float GetElevationAhead(const Unit& unit, float distanceAhead) {

@@ -18,6 +18,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -44,10 +45,17 @@ struct ReturnTrip {
             halfTurnTime = Pi / turnSpeed;
             closeToHost = toHost <= speed / turnSpeed / (Pi / 2);
         }
-        float arrival = halfTurnTime + (speed > 0 ? toHost / speed : 0);
-        PredictPositionVector(host, arrival, hostPlace);
-        bool hostMoves = host.Route && !host.Route->steps.empty();
+        const bool hostMoves = IsUnderway(host) || IsUnderway(GetPathfinder(host));
         margin = hostMoves ? 1.05f : 1.0f;
+        // While the unit flies to where the host will be, the host sails on.
+        constexpr float samePlaceKm = 5;
+        float way = toHost, before = 0;
+        for (int left = 10; left > 0; left--) {
+            hostPlace = PredictMarch(host, halfTurnTime + (speed > 0 ? way / speed : 0));
+            if (!hostMoves || !unit.OnMap) break;
+            before = std::exchange(way, DistanceKmToPoint(unit, hostPlace));
+            if (std::fabs(way - before) < samePlaceKm) break;
+        }
     }
 
     float speed = 0;

@@ -51,13 +51,16 @@ UnitFilter& GetFilter() {
     return *CurrentMap->UnitFilter;
 }
 
+// A field that only surrounds it, as a jammer's, is of no kind: who has nothing else counts as unarmed.
 bool PassesWeaponRule(const UnitType& type, int categories) {
-    if (type.WeaponConfigs.empty()) return categories >> FilterUnarmed & 1;
-    constexpr int WeaponKinds = FilterUnarmed - FirstWeaponFilter;
-    const uint32_t kinds = uint32_t(categories >> FirstWeaponFilter & ((1 << WeaponKinds) - 1)) << 1;
-    return std::ranges::any_of(type.WeaponConfigs, [&](const WeaponConfig& config) {
-        return IsAvailableToPlayer(config, -1) && HasMissileWithExplosionKinds(config, -1, kinds);
-    });
+    constexpr uint32_t AllKinds = (1 << (FilterUnarmed - FirstWeaponFilter)) - 1;
+    auto hasWeaponOf = [&](uint32_t kinds) {
+        return std::ranges::any_of(type.WeaponConfigs, [&](const WeaponConfig& config) {
+            return IsAvailableToPlayer(config, -1) && HasMissileWithExplosionKinds(config, -1, kinds << 1);
+        });
+    };
+    return hasWeaponOf(uint32_t(categories) >> FirstWeaponFilter & AllKinds) ||
+           (categories >> FilterUnarmed & 1 && !hasWeaponOf(AllKinds));
 }
 
 // ---- The dialog ----

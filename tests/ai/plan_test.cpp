@@ -172,6 +172,27 @@ TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {
     EXPECT_NE(MoveUnitTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
 }
 
+TEST_F(Plans, ATreatyTurnsThoseBackWhoWereSentBeforeIt) {
+    StopThinking();
+    GoToWar(Gallia, Adria);
+    AIPlan& invaders = Form(Gallia, "TankGroup", {"Tank"}, At("Lyon"));
+    invaders.Region = Town("Milan").RegionIndex;
+    SetSpecificDestination(invaders, At("Milan"));
+    AIPlan& stormers = Form(Gallia, "TankGroup", {"Tank"}, At("Lyon"));
+    stormers.MissionDestination = {.Region = -1, .City = &Town("Milan")};
+    auto countBound = [&] {
+        return std::ranges::count_if(std::array{invaders.Leader, stormers.Leader}, [](const Unit* unit) {
+            const GlobePoint goal = DestinationOf(*unit);
+            return GetTerritoryOwnerAt(goal.mapX, goal.mapY) == Adria;
+        });
+    };
+    ASSERT_TRUE(RunPlansUntil(
+        Gallia, [&] { return countBound() == 2; }, 500));
+    ChangeRelation(Gallia, Adria, RelationPeace, 0);
+    EXPECT_TRUE(RunPlansUntil(
+        Gallia, [&] { return countBound() == 0; }, 500));
+}
+
 TEST_F(Plans, AMissileSubmarineKeepsAwayFromDestroyers) {
     GoToWar(Gallia, Adria);
     const GlobePoint sea = ToGlobePoint(FindNearestLandingPairAround(*CurrentMap, At("Barcelona"), nullptr)->water);

@@ -622,7 +622,7 @@ TEST_F(HudPlaying, SpiesAreDirectedAndAnAllianceVotes) {
     ClickAlong({950, 720}, {1800, 720}, [&] { return hover.tab == AllianceTab; });
     ClickAlong({970, 850}, {970, 1400}, [&] { return hover.policy == PolicyScience; });
     game.RunTicks(10);
-    EXPECT_EQ(headWorld->players[0].SpyingOn.bits, spiedOn ^ 1 << 2);
+    EXPECT_EQ(headWorld->players[0].SpyingOn.bits, (spiedOn ^ 1 << 2) & ~(1 << 1)) << "without the partner";
     EXPECT_EQ(headWorld->players[0].SpyingTypeEnabledBitscale, soughtFor ^ 1 << 1);
     game.SetSpeed(0);
 

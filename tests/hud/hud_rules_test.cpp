@@ -214,6 +214,8 @@ TEST_F(HudRules, TheFilterWantsATypesClassMobilityAndWeapons) {
     EXPECT_TRUE(PassesCategories(tank, All & ~(1 << FilterImmobile) & ~(1 << FilterUnarmed)));
     for (int missing : {1 << FilterMobile, 1 << FirstClassFilter, 0x1F << FirstWeaponFilter})
         EXPECT_FALSE(PassesCategories(tank, All & ~missing)) << missing;
+    for (const UnitType* type : UnitTypes())
+        EXPECT_NE(PassesCategories(*type, All), type->SpecialState || type->UnitClass > SatelliteClass) << type->Name;
 }
 
 TEST_F(HudRules, AlliesAreRankedByTheirCommonScore) {

@@ -91,7 +91,7 @@ struct Dealing {
         std::erase_if(stock, [&](const UnitTypeCountNode& node) {
             const bool limited =
                 !node.type->CompanionMissile && GetRemainingBuildCount(*node.type, receiver) < UnlimitedBuildCount;
-            return node.count <= 0 || limited;
+            return node.count <= 0 || limited || !IsAvailableToPlayer(*node.type, receiver);
         });
         return stock;
     }
@@ -169,13 +169,6 @@ OfferItemList ListPossibleItems(int type, int giver, int receiver, const OfferIt
         if (type == OfferHardware || std::ranges::count(list, OfferItem{type, value}) == 0)
             items.push_back({type, value});
     return items;
-}
-
-bool CanAddOfferItem(int type, int giver, int receiver, const OfferItemList& list, bool asKnown) {
-    if (type != OfferHardware) return !ListPossibleItems(type, giver, receiver, list, asKnown).empty();
-    return std::ranges::any_of(
-        Dealing{giver, receiver, list, asKnown}.ListHardware(true),
-        [&](const UnitTypeCountNode& node) { return IsAvailableToPlayer(*node.type, receiver); });
 }
 
 OfferItemList CollectCandidates(int firstType, int lastType, int giver, int receiver, const OfferItemList& list) {

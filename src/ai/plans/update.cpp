@@ -52,6 +52,7 @@ class PlanUpdate {
 
     void Run() {
         DropOutdatedGoals();
+        TurnBackFromClosedLand();
         if (!m_leader.AISuspended) {
             if (m_plan.NeedNewPoints) ChoosePoints(m_plan);
             if (!m_plan.NeedRecharge) UpdateMissionDestination(m_plan);
@@ -73,6 +74,19 @@ class PlanUpdate {
     bool IsCarried() const { return !m_plan.TransportOrders.empty(); }
     void GoTo(const AIPoint* point) {
         if (point) MoveLeaderToPoint(m_plan, *point);
+    }
+
+    bool IsClosedLandOf(int owner) const {
+        return HasCeaseFire(m_plan.Player, owner) && !CanBuildOnTerritoryOf(m_plan.Player, owner);
+    }
+
+    // Those who were sent there before the treaty would cross the border all the same.
+    void TurnBackFromClosedLand() {
+        PlanDestination& mission = m_plan.MissionDestination;
+        if (mission.City && IsClosedLandOf(mission.City->Owner)) mission = {};
+        if (m_leader.AISuspended || !IsGround(m_leader) || !HasOrderOfKind(m_leader, otGoto)) return;
+        const GlobePoint goal = DestinationOf(m_leader);
+        if (IsClosedLandOf(GetTerritoryOwnerAt(goal.mapX, goal.mapY))) CancelOrders(m_leader, true);
     }
 
     void DropOutdatedGoals() {

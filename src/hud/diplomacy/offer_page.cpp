@@ -91,8 +91,10 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer))) return false;
     if (type == OfferContributions && std::ranges::count(offer.lists[1 - side], type, &OfferItem::type) > 0)
         return false;
-    return side == GiveSide ? CanAddOfferItem(type, LocalPlayer, panel.player, offer.lists[side], false)
-                            : CanAddOfferItem(type, panel.player, LocalPlayer, offer.lists[side], true);
+    const OfferItemList items = side == GiveSide
+                                    ? ListPossibleItems(type, LocalPlayer, panel.player, offer.lists[side], false)
+                                    : ListPossibleItems(type, panel.player, LocalPlayer, offer.lists[side], true);
+    return !items.empty();
 }
 
 // Why an agreement that there could be between the two can't be offered now.

@@ -23,6 +23,7 @@
 #include "players/votes.h"
 #include "rules/technologies/research.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/technology.h"
 #include "state/world_state.h"
@@ -327,6 +328,8 @@ void HandleOwnPageClick(DiplomacyPanel& panel) {
     if (!spying || !CheckTutorialControlAllowed(TutorialControl::Espionage)) return;
     Play(hover.spyTechnology ? PageSound : SwitchSound);
     MakeSpyChooser().Apply(hover.spyTarget, state.SpyingOn);
+    // Partners aren't in the list. Who chooses among the others doesn't mean them.
+    if (IsPlayer(hover.spyTarget)) state.SpyingOn = state.SpyingOn - GetAllyMask(LocalPlayer);
     if (hover.spyOption >= 0) state.SpyingTypeEnabledBitscale ^= uint8_t(1 << hover.spyOption);
     if (hover.spyTechnology) state.SpecificTechToSpy = *hover.spyTechnology;
     RequestEspionageSettings();

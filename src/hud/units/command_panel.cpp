@@ -59,6 +59,7 @@ enum {
     AllAreOrderedText = 3803,
     RelocatesText = 3806,
     LoadsAloneText = 3807,
+    CancelsAloneText = 4987,
 };
 
 // ---- Why a button is locked for a unit: the number of a text, 0 when it isn't ----
@@ -77,8 +78,13 @@ int FindLockOfAttack(const Unit& unit) {
 }
 
 int FindLockOfFollow(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type) ? 0 : CantFollowText; }
-int FindLockOfStop(const Unit& unit) { return GetLatestOrders(unit).empty() ? NoOrdersText : 0; }
 int FindLockOfRecall(const Unit& unit) { return unit.LaunchedHosted.empty() ? NobodyOutText : 0; }
+
+// Who only waits for supplies gives that up when somebody selects it alone.
+int FindLockOfStop(const Unit& unit) {
+    if (!GetLatestOrders(unit).empty()) return 0;
+    return unit.State & (WaitsForGuests | WaitsForMissiles) ? CancelsAloneText : NoOrdersText;
+}
 
 template <UnitType* UnitType::*Form>
 int FindLockOfForm(const Unit& unit) {
@@ -176,7 +182,8 @@ constexpr ButtonRule ButtonRules[] = {
 
 // Of several locked for different reasons the one speaks that can be helped most easily.
 const Unit& ChooseSpeaker(const ButtonRule& rule, const std::vector<Unit*>& units) {
-    constexpr std::array BestFirst = {LoadsAloneText, RelocatesText, LoadingText, NothingToLoadText, NoAmmunitionText};
+    constexpr std::array BestFirst = {LoadsAloneText, CancelsAloneText,  RelocatesText,
+                                      LoadingText,    NothingToLoadText, NoAmmunitionText};
     return **std::ranges::min_element(
         units, {}, [&](const Unit* unit) { return std::ranges::find(BestFirst, rule.findLock(*unit)); });
 }

@@ -32,6 +32,14 @@ int32_t CountUnreservedStores(const Unit& unit, const MissileType* type) {
            (unit.WarPlanState ? Count(unit.WarPlanState->ReservedMissiles, type) : 0);
 }
 
+// Shot off, far from all supplies.
+bool IsSpent(const Unit& unit, const MissileType* type) {
+    if (Count(unit.Missiles, type) + Count(unit.StoredMissiles, type) > 0) return false;
+    const Unit* carrier = GetCarrier(unit);
+    if (carrier && Count(carrier->StoredMissiles, type) > 0) return false;
+    return !CanReachWeaponStockpile(carrier ? *carrier : unit);
+}
+
 bool ReserveOn(Unit& unit, MissileType* type) {
     if (unit.WarPlanState) AddMissilesToList(unit.WarPlanState->ReservedMissiles, type, 1);
     return true;
@@ -62,13 +70,15 @@ void AddWavesOfType(std::vector<LaunchWave>& waves, const Unit& host, int slot, 
 WeaponInReach ChooseLongestRangeWeapon(const Unit& unit, const MissileList& weapons, const Unit* target) {
     const AssumeAttackState attacks(unit);
     const uint32_t leftOut = ThreadSettings().disabledWeaponCategories;
-    WeaponInReach best;
+    WeaponInReach best, spent;
     for (const MissileLoadEntry& entry : weapons) {
         if (entry.type->AICategories & leftOut || !IsLoadedMissileUsable(entry, unit.Owner)) continue;
         const float range = GetEngagementRange(*entry.type, &unit, target, false, true);
-        if (range > best.range) best = {&entry, range};
+        if (range <= best.range) continue;
+        WeaponInReach& chosen = IsSpent(unit, entry.type) ? spent : best;
+        if (range > chosen.range) chosen = {&entry, range};
     }
-    return best;
+    return best.entry ? best : spent;
 }
 
 const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config) {

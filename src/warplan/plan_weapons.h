@@ -13,6 +13,7 @@ struct WeaponInReach {
 
     MissileType* Missile() const { return entry ? entry->type : nullptr; }
 };
+// One that is spent only where nothing else aboard can attack the target.
 WeaponInReach ChooseLongestRangeWeapon(const Unit& unit, const MissileList& weapons, const Unit* target);
 const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config);  // without one, those that are loaded
 bool CanChangeWeapons(const Unit& unit);  // far from all supplies it has to do with those that are loaded

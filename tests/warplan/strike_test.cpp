@@ -151,6 +151,25 @@ TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
     EXPECT_FALSE(HasOrderOfKind(carrier, otLaunchAircraft));
 }
 
+TEST_F(Strikes, AShipThatHasFiredItsFarthestMissilesSailsThereWithTheOthers) {
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Lisbon", -2800, 0));
+    Unit& target = Add("SupplyShip", enemy, Near("Lisbon", -3300, 0));
+    Reveal(target);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        Unit& ship = *FindUnitByUID(cruiser.UID);
+        ship.StoredMissiles.clear();
+        for (MissileLoadEntry& entry : ship.Missiles)
+            if (entry.type->Name == "CruiseMissile") entry.Count = 0;
+    }
+    PlayerAISubPlan& plan = MakePlan({"Cruiser"}, {"SupplyShip"});
+    Run(plan, Restart);
+    EXPECT_EQ(plan.Obstacle, StrikeObstacle::None);
+    const float before = DistanceKmToUnit(cruiser, &target);
+    EXPECT_TRUE(RunUntil([&] { return DistanceKmToUnit(cruiser, &target) < before - 5; }, 1000));
+}
+
 TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     Unit& radar = Add("RadarStation", enemy, Near("Moscow", 0, 100));

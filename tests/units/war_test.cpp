@@ -91,6 +91,43 @@ TEST_F(War, TheBombersOfAStrikePlanDropWhatTheyCarry) {
     EXPECT_LT(people(), before);
 }
 
+TEST_F(War, NobodyGivesUpItsWeaponsForAStrikeWithMissilesThatOthersTook) {
+    EmptyStockpile();
+    Stock(LocalPlayer, "NuclearCruiseMissile", 4);  // a single bomber's load
+    Unit& base = AddReadyBase(Near("Moscow", -2300, 100));
+    PlayerAISubPlan& plan = MakePlan({"AirBase"}, {});
+    plan.Targets.Units = {CityNamed("Moscow").CityUnit.reference};
+    plan.SelectBestConfig = true;
+    Run(plan, PlayerAISubPlan::Restart);
+    bool nuclear = false, unarmed = false;
+    Play(
+        [&] {
+            nuclear |= Fires("Bomber", "NuclearCruiseMissile");
+            unarmed |= std::ranges::any_of(base.LaunchedHosted, [&](const UnitRefNode& out) {
+                return out.unit->Type == Type("Bomber") && out.unit->Missiles.empty();
+            });
+            return unarmed;
+        },
+        12000);
+    EXPECT_TRUE(nuclear);
+    EXPECT_FALSE(unarmed);
+
+    EmptyStockpile();
+    Stock(LocalPlayer, "TacticalMissile", 4);
+    Unit* trucks[] = {&Add("MissileTruck", LocalPlayer, Near("Madrid", 20, 0)),
+                      &Add("MissileTruck", LocalPlayer, Near("Madrid", -20, 0))};
+    Stock(LocalPlayer, "ChemicalMissile", 2);
+    Unit& target = Add("Infantry", enemy, Near("Madrid", 0, 150));
+    for (Unit* truck : trucks) {
+        ASSERT_FALSE(IsOutOfWeapons(*truck, true));
+        UnitOrder order = InitUnitOrder(otAttack, target.Position, &target);
+        order.ConfigID = uint8_t(GetWeaponConfigNumber(*truck->Type, FindWeaponConfig(*truck->Type, "Chemical")));
+        GiveOrder(*truck, order, true);
+    }
+    Play(40);
+    for (Unit* truck : trucks) EXPECT_FALSE(IsOutOfWeapons(*truck, true)) << truck->ConfigUsed->Name;
+}
+
 TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 16);
     Unit& base = AddReadyBase(Near("Moscow", -1500, 100));

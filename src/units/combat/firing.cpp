@@ -303,7 +303,7 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidat
             return entry.Count > 0 && IsMissileTypeAllowed(*entry.type) &&
                    (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
         });
-        if (!armed) continue;
+        if (!armed || !StaysArmedAgainst(order.target, *guest, GetOrderedConfig(order, type))) continue;
         seen->MarkUnitType(&type);
         if (!UnitCanEnterTerritoryHere(unit, type)) continue;
         float range = given ? GetBestEngagementRange(*guest, *given, order.target)

@@ -29,6 +29,8 @@ void SelectWeaponConfigsForTarget(Unit& unit, const Unit* target, const WeaponCo
                                   MissileType** secondMissile);
 void RefreshLoadedWeaponSettings(Unit& unit);
 bool HasMissilesForWeaponConfig(const Unit& unit, const WeaponConfig& config, const UnitType* hostedType);
+// Whether a change to this load, if it is one, leaves it something to fire: others may have taken the missiles.
+bool StaysArmedAgainst(const Unit* target, const Unit& unit, const WeaponConfig* config);
 MissileType* FindAvailableMissileOfConfig(const Unit& unit, const WeaponConfig& config, bool requireAvailable);
 MissileType* FindMaximizeExposureMissile(const Unit& unit, const WeaponConfig* config);
 

@@ -162,6 +162,18 @@ bool HasMissilesForWeaponConfig(const Unit& unit, const WeaponConfig& config, co
     });
 }
 
+bool StaysArmedAgainst(const Unit* target, const Unit& unit, const WeaponConfig* config) {
+    if (!config || config == unit.ConfigUsed) return true;
+    return std::ranges::any_of(GetMissilesForUnit(*config, unit), [&](const MissileLoadEntry& entry) {
+        if (!IsMissileTypeAvailable(*entry.type, unit.Owner)) return false;
+        if (target && !CanBeUsedAgainstType(*entry.type, target->Type)) return false;
+        bool found = !IsCostly(*entry.type, unit.Owner) || FindInStock(unit.Missiles, entry.type) ||
+                     FindInStock(unit.StoredMissiles, entry.type);
+        ForEachStock(unit, [&](const MissileList& stock) { found = found || FindInStock(stock, entry.type); });
+        return found;
+    });
+}
+
 MissileType* FindAvailableMissileOfConfig(const Unit& unit, const WeaponConfig& config, bool requireAvailable) {
     for (const MissileLoadEntry& entry : GetMissilesForUnit(config, unit)) {
         if (!IsCostly(*entry.type, unit.Owner) ||

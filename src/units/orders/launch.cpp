@@ -6,6 +6,7 @@
 #include "rules/units/values.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
@@ -170,6 +171,8 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     release.point = &place.point;
     release.target = order->target;
     release.attackFirst = order->opt.beyondReturnRange;
+    if (release.attackFirst && !StaysArmedAgainst(order->target, *guest, release.weaponConfig))
+        return GiveUp(*order, OutOfAmmunition);
     release.orders = &moves;
     release.rebuildsMissile = order->opt.rebuildsMissile;
     release.deployAtPoint = place.setDownThere;

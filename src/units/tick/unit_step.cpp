@@ -228,7 +228,7 @@ bool OrderWalk::TryConfigSwitch(UnitOrder& order) {
     if (!decides || number > type.WeaponConfigs.size()) return false;
     WeaponConfig* config = &type.WeaponConfigs[number - 1];
     if (config == unit.ConfigUsed) return false;
-    if (!CanReachWeaponStockpile(unit)) return true;
+    if (!CanReachWeaponStockpile(unit) || !StaysArmedAgainst(order.target, unit, config)) return true;
     SetWeaponConfig(unit, config, true, false);
     RequestUnitWeaponConfig(unit, nullptr, config);
     return false;

@@ -82,6 +82,7 @@ class PlanUpdate {
 
     // Those who were sent there before the treaty would cross the border all the same.
     void TurnBackFromClosedLand() {
+        if (m_leader.Type->CanCrossBorderDuringPeaceTime) return;
         PlanDestination& mission = m_plan.MissionDestination;
         if (mission.City && IsClosedLandOf(mission.City->Owner)) mission = {};
         if (m_leader.AISuspended || !IsGround(m_leader) || !HasOrderOfKind(m_leader, otGoto)) return;

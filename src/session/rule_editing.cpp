@@ -51,8 +51,8 @@ static void RoundTimes(GameRules& rules) {
 
 void ChooseTechLevel(GameParameters& setup, int level) {
     setup.ApplyTechLevel(setup.TechLevel = level);
-    if (const int side = setup.SelectedSide; side >= 0)
-        setup.TotalPointsToDistribute = ComputeDistributionCost(setup.Side.at(side), side);
+    setup.TotalPointsToDistribute = ComputeDistributionCost(GetMapDefaultLists(), setup.SelectedSide);
+    setup.MaxPointsToDistribute = std::max(setup.MaxPointsToDistribute, 1.5f * setup.TotalPointsToDistribute);
     setup.FitWorkingToRules();
 }
 

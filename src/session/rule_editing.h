@@ -14,7 +14,7 @@ bool IsTechnologyListed(const TechnologyLinkList& list, const Technology& techno
 
 // Switches that exclude one another.
 void EnforceRuleDependencies(GameRules& rules);
-// With the points that what could be had before costs now.
+// With the points that the map's forces cost at this level.
 void ChooseTechLevel(GameParameters& setup, int level);
 // Times are rounded, and the player's forces are fitted to the new rules.
 void ApplyAdvancedSettings(const GameRules& rules, GameParameters& setup);

@@ -179,6 +179,27 @@ TEST_F(GameSetup, TheRulesOfEachModeFitTheirSliders) {
     }
 }
 
+// Whoever has sat down, whatever he bought or sold, and also when he looks into the rules after it.
+TEST_F(GameSetup, ALowerLevelLeavesAllNationsTheirResearch) {
+    const TestDisplay display(1280, 720);
+    LoadHudSkin("UI/UI.txt");
+    for (Technology* technology : Technologies.all)
+        if (technology->points > 0) CurrentMap->AvailableTechnologies.push_back({technology, technology->points});
+    for (int side : {-1, 0}) {
+        static_cast<GameRules&>(setup) = {};
+        setup.TechLevel = 4;
+        setup.ApplyMapSettings();
+        setup.SelectedSide = side;
+        setup.Side[0] = {};
+        ChooseTechLevel(setup, 0);
+        AdvancedSettingsDialog dialog(setup, false, true);
+        dialog.DrawBehind();
+        ApplyAdvancedSettings(dialog.Rules(), setup);
+        DealForces(setup);
+        EXPECT_EQ(setup.Side[3].technologies.size(), CurrentMap->AvailableTechnologies.size()) << side;
+    }
+}
+
 TEST_F(GameSetup, ForcesThatRulesForbadeComeBackWithTheRules) {
     CurrentMap->AvailableUnits = {Units("Infantry", 9)};
     setup.ChooseForces({{Units("SupplyColumn", 2)}, {}, {}});

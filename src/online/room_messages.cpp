@@ -61,7 +61,9 @@ void SeatPeer(NetPeer& peer, int slot) {
     SendGameInfoToAll(false);
     if (slot == -1) return;
     ResetSide(slot);
-    if (own) GetSessionSetup().LoadSideIntoWorking(slot);
+    if (!own) return;
+    GetSessionSetup().Wanted = GetMapDefaultLists();
+    GetSessionSetup().FitWorkingToRules();
 }
 
 void SetPeerReady(int slot, bool ready) {

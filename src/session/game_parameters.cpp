@@ -157,7 +157,8 @@ void GameParameters::ApplyMapSettings() {
         ResetSideToMapDefaults(side);
         SidePortraits[side] = PlayerTable[side].Portrait;
     }
-    LoadSideIntoWorking(0);
+    Wanted = GetMapDefaultLists();
+    FitWorkingToRules();
 }
 
 // ---- The technology level ----

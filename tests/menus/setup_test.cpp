@@ -132,8 +132,13 @@ TEST_F(GameSetup, AHigherLevelGrantsWhatWasBought) {
     EXPECT_TRUE(IsTechnologyResearched(Tech("U_Tank"), 3));
     setup.SetTechLevel(4);
     EXPECT_THAT(Names(setup.Working), ElementsAre("1 Tank", "2 StealthBoat"));
-    setup.SetTechLevel(0);
-    EXPECT_THAT(Names(setup.Working), UnorderedElementsAre("1 Tank", "2 MissileBoat", "U_Tank", "L_CompositeArmour"));
+    for (bool mapChosenAnew : {false, true}) {
+        setup.SetTechLevel(4);
+        if (mapChosenAnew) setup.ApplyMapSettings();
+        ChooseTechLevel(setup, 0);
+        EXPECT_THAT(Names(setup.Working),
+                    UnorderedElementsAre("1 Tank", "2 MissileBoat", "U_Tank", "L_CompositeArmour"));
+    }
 }
 
 // As a battle that was won grants it for the next.

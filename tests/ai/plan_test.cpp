@@ -227,6 +227,18 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
     EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = PlayerSet(Adria)}));
 }
 
+TEST_F(Plans, BoatsAreHuntedAlsoOnceResearchHasRebuiltThem) {
+    GoToWar(Gallia, Adria);
+    AIPlan& plan = Form(Gallia, "AirField", {"AirBase"}, At("Barcelona"));
+    const GlobePoint offshore(At("Barcelona").mapX + 0.003f, At("Barcelona").mapY);
+    for (const char* type : {"MissileBoat", "StealthBoat"}) {
+        Unit& boat = Put(Adria, type, offshore);
+        boat.Visibility[Gallia].pos = boat.Position;
+        EXPECT_GT(ScoreTarget(plan, boat).score, 0) << type;
+    }
+    EXPECT_EQ(Type("StealthBoat").SupportType.own, Type("MissileBoat").SupportType.own);
+}
+
 TEST_F(Plans, ACityIsWorthAsMuchAsThePeopleWhoStillLiveThere) {
     GoToWar(Gallia, NileLeague);
     for (WorldState* world : {referenceWorld, headWorld})

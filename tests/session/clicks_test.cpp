@@ -137,6 +137,35 @@ TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
     EXPECT_TRUE(warnsOfWar(city.Position, city.CityUnit.reference));
 }
 
+// Nobody knows whose they are, and the pointer doesn't tell.
+TEST_F(Clicks, CommandosAreNotedAsNoReasonForWar) {
+    const int neutral = CityNamed("Algiers").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    Unit &commandos = Add("Commandos", LocalPlayer, Near("Algiers", 0, 150)),
+         &tank = Add("Tank", LocalPlayer, Near("Algiers", 0, 250)),
+         &truck = Add("RadarTruck", neutral, Near("Algiers", 10, 150)),
+         &raiders = Add("Commandos", neutral, Near("Algiers", 0, 155));
+    auto isSeen = [](const Unit& unit) { return unit.Visibility[size_t(LocalPlayer)].vis != 0; };
+    ASSERT_TRUE(Play([&] { return isSeen(truck) && isSeen(raiders); }, 300));
+    auto warnsOfWar = [&](std::initializer_list<Unit*> chosen, Unit& target) {
+        Choose(chosen);
+        return ReadWarningAt(target.Position, &target).find("war with") != std::string::npos;
+    };
+    EXPECT_FALSE(warnsOfWar({&commandos}, truck));
+    EXPECT_TRUE(warnsOfWar({&commandos, &tank}, truck) && warnsOfWar({&tank, &commandos}, truck));
+    EXPECT_FALSE(warnsOfWar({&tank}, raiders));
+
+    Attack(commandos, truck);
+    EXPECT_TRUE(Play([&] { return !IsAlive(truck); }, 4000));
+    EXPECT_TRUE(IsAtPeaceWith(LocalPlayer, neutral));
+
+    for (const PlayerRelation relation : {RelationWar, RelationPeace}) SetRelationInBothWorlds(neutral, relation);
+    Choose(tank);
+    PointAt(raiders.Position, &raiders);
+    ASSERT_NE(ExplainNoPreview(), "");  // there is a treaty now
+    EXPECT_EQ(ExplainNoPreview().find(PlayerTable[neutral].ResolvedName), std::string::npos) << ExplainNoPreview();
+}
+
 TEST_F(Clicks, TroopsThatLandBeforeWhoIsAtPeaceAreNotedAsWar) {
     const int neutral = CityNamed("Algiers").Owner;
     SetRelationInBothWorlds(neutral, RelationPeace);

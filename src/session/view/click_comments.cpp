@@ -51,7 +51,8 @@ void TellOfLanding(const Unit& host, const UnitOrder& launch) {
     const Unit &guest = *launch.subject, *other = launch.target;
     if (guest.Type->UnitClass != GroundClass) return;
     const bool besieges = other && guest.Type->OccupationRadius > 0 && other->Type->TimeToOccupyMult > 0;
-    if (BeginsWar(other) && !besieges && CanAttackUnit(guest, *other, false))
+    const bool mayMeanWar = !besieges && !guest.Type->DoesNotTriggerWarOnAttack;
+    if (mayMeanWar && BeginsWar(other) && CanAttackUnit(guest, *other, false))
         return Comment(MeansWarText, PlayerTable[other->Owner].ResolvedName);
     if (other && !other->City && CanHostUnit(host, *other))
         Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));

@@ -90,6 +90,15 @@ int FindBesiegingPartner(const Unit* target) {
     return -1;
 }
 
+// Of several, one whose hits tell whose it is.
+bool IsAnyoneKnownByHits(OrderKind kind) {
+    return std::ranges::any_of(GetOrderPreviews(), [&](const OrderPreview& preview) {
+        const UnitOrder& order = preview.orders.back();
+        const Unit& attacker = order.subject ? *order.subject : *preview.unit;
+        return order.kind == kind && !attacker.Type->DoesNotTriggerWarOnAttack;
+    });
+}
+
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war. At a place it depends on
 // who is there.
 void WarnOfAttack(const UnitOrder& order) {
@@ -101,9 +110,10 @@ void WarnOfAttack(const UnitOrder& order) {
     const int landlord = order.target ? -1 : GetStruckPlayer(order);
     const bool isPartner = IsPlayer(landlord) && landlord != LocalPlayer && IsAlliedWith(LocalPlayer, landlord) &&
                            !IsPermanentAllyOf(LocalPlayer, landlord);
-    if (BeginsWar(target))
+    const bool mayMeanWar = IsAnyoneKnownByHits(order.kind);
+    if (mayMeanWar && BeginsWar(target))
         add(MeansWarText, target->Owner);
-    else if (BeginsWarWith(landlord) || isPartner)
+    else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
         add(HitMeansWarText, landlord);
     if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);

@@ -493,7 +493,9 @@ bool BeginsWarWith(int player) {
            !IsCeaseFireActive(LocalPlayer, player);
 }
 
-bool BeginsWar(const Unit* target) { return target && BeginsWarWith(target->Owner); }
+bool BeginsWar(const Unit* target) {
+    return target && !target->Type->DoesNotTriggerWarWhenAttacked && BeginsWarWith(target->Owner);
+}
 
 static void RefuseOrder(const std::string& reason) {
     RefuseClick(reason);

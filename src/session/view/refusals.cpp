@@ -105,6 +105,10 @@ std::string DescribeTreaty(int player, int other) {
                       FormatWait(world.players[player].CeaseFire[other] - world.tick, true));
 }
 
+std::string DescribeTreatyWith(const Unit& other, int player) {
+    return HidesOwnershipFrom(other, player) ? GetUIString(NotPossibleText) : DescribeTreaty(player, other.Owner);
+}
+
 // Empty when no peace closes the land to the player's units.
 std::string DescribePeaceAt(int player, const GlobePoint& point) {
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
@@ -164,7 +168,7 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
 std::string ExplainNoAttack(const Unit& unit, const Unit& target) {
     if (target.City && target.City->IsInUnownedRegion()) return GetUIString(NobodysText);
     if (IsPlayer(target.Owner) && IsCeaseFireActive(unit.Owner, target.Owner))
-        return DescribeTreaty(unit.Owner, target.Owner);
+        return DescribeTreatyWith(target, unit.Owner);
     return ExplainLackOfReach(unit, &target, {});
 }
 
@@ -234,7 +238,7 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
             return About(NoLandingText, unit);
         case OrderRefusal::Peace: {
             const bool isWithOther = other && IsPlayer(other->Owner) && IsCeaseFireActive(unit.Owner, other->Owner);
-            return isWithOther ? DescribeTreaty(unit.Owner, other->Owner) : DescribePeaceAt(unit.Owner, point);
+            return isWithOther ? DescribeTreatyWith(*other, unit.Owner) : DescribePeaceAt(unit.Owner, point);
         }
         case OrderRefusal::Nobodys:
             return GetUIString(NobodysText);

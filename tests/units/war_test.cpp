@@ -26,6 +26,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/watched_war.h"
@@ -218,6 +219,33 @@ TEST_F(War, AircraftOfAStrikeStayAboardWhenTheirTargetIsGoneBeforeTheyLeave) {
         EXPECT_NE(Play([&] { return bool(plane.OnMap); }, 1000), isGone);
         EXPECT_NE(IsAlive(tank), isGone);
     }
+}
+
+// Silos and bases wait for who has farther to go.
+TEST_F(War, AStrikeThatWaitsIsOverWhenItsOwnSideHasTakenTheCity) {
+    City& city = CityNamed("Moscow");
+    Unit& target = *city.CityUnit.reference;
+    Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 60, 0));
+    Unit& base = AddReadyBase(Near("Moscow", -900, 100));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+    Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
+    ASSERT_TRUE(Play([&] { return target.BesiegedSince >= 0; }, 500));
+
+    UnitOrder wait = InitUnitOrder(otWait, gun.Position);
+    wait.compl_ = float(GetSiegeTime(target) + 600) * TickTime;
+    UnitOrder strike = InitUnitOrder(otAttack, city.Position, &target);
+    UnitOrder launch = InitTargetOrder(city.Position, &plane, &target);
+    strike.wp = launch.opt.beyondReturnRange = true;
+    RequestUnitOrder(gun, {wait, strike}, true);
+    RequestUnitOrder(base, {wait, launch}, true);
+    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 7000));
+    ASSERT_EQ(city.Owner, enemy);  // the region stands
+    ASSERT_TRUE(HasOrderOfKind(gun, otWait) && HasOrderOfKind(base, otWait));
+    EXPECT_FALSE(Play([&] { return Fires("RocketArtillery", "RocketSalvo") || plane.OnMap; }, 2000));
+    EXPECT_TRUE(gun.CurrentOrder.empty() && base.CurrentOrder.empty());
+
+    Attack(gun, target);  // who asks for it now means it
+    EXPECT_TRUE(Play([&] { return Fires("RocketArtillery", "RocketSalvo"); }, 1500));
 }
 
 TEST_F(War, AnAircraftWaitsNoLongerThanItIsTold) {

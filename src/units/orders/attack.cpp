@@ -386,14 +386,11 @@ class PlaceAttackStep : AttackStep {
     }
 
   private:
-    // Nobody's, taken by one's own side, or a friend's.
+    // Nobody's, taken by one's own side since the order was given, or a friend's.
     bool IsSettled(const Unit& city) const {
         if (city.City && city.City->IsInUnownedRegion()) return true;
         if (unit.Owner < 0 || city.Owner < 0) return false;
-        if (city.BesiegedSince >= 0 && CurrentWorldTick() == city.BesiegedSince + GetSiegeTime(city) + 2 &&
-            GetBesiegerMask(city, false) & GetSideMask(unit.Owner))
-            return true;
-        return IsPermanentAllyOf(unit.Owner, city.Owner);
+        return HasBeenTakenSince(city, order.created, unit.Owner) || IsPermanentAllyOf(unit.Owner, city.Owner);
     }
     bool IsShutOff(const Unit& city) const {
         return unit.Owner >= 0 && city.Owner >= 0 && IsAttackBlockedWith(unit.Owner, city.Owner);

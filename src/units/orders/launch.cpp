@@ -12,6 +12,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/orders/steps.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -171,6 +172,9 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     release.point = &place.point;
     release.target = order->target;
     release.attackFirst = order->opt.beyondReturnRange;
+    const Unit* target = order->target;
+    if (release.attackFirst && target && target->City && HasBeenTakenSince(*target, order->created, unit.Owner))
+        return true;
     if (release.attackFirst && !StaysArmedAgainst(order->target, *guest, release.weaponConfig))
         return GiveUp(*order, OutOfAmmunition);
     release.orders = &moves;

@@ -85,6 +85,12 @@ PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
 
 bool IsTakenBySideOf(const Unit& unit, int player) { return bool(GetTakerMask(unit, false) & GetSideMask(player)); }
 
+bool HasBeenTakenSince(const Unit& city, int64_t tick, int player) {
+    if (city.BesiegedSince < 0) return false;
+    const int64_t taken = city.BesiegedSince + GetSiegeTime(city) + 2;  // when the attackers hear of it
+    return tick <= taken && taken <= CurrentWorldTick() && GetBesiegerMask(city, false) & GetSideMask(player);
+}
+
 void SiegeTick(Unit& unit, bool full) {
     erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
     if (!full) return;

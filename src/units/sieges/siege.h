@@ -14,6 +14,8 @@ int64_t GetSiegeTime(const Unit& unit);                     // ticks that a sieg
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll);  // without wantAll the strongest one
 PlayerSet GetTakerMask(const Unit& unit, bool wantAll);     // the besiegers, once they have stood there long enough
 bool IsTakenBySideOf(const Unit& unit, int player);
+// An order against the city that was given at that tick is settled since.
+bool HasBeenTakenSince(const Unit& city, int64_t tick, int player);
 bool HasHostileIntentToward(const Unit& unit, int player);
 
 void SiegeTick(Unit& unit, bool full);

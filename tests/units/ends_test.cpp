@@ -127,15 +127,23 @@ TEST_F(Ends, ALauncherInPlaceFiresThoughItsNextTargetIsFarAway) {
 
 TEST_F(Ends, ANextTargetDrawsNobodyAwayFromTheFirst) {
     City& first = CityNamed("Moscow");
-    Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", 90, 0));
-    for (Unit* target : {first.CityUnit.reference, CityNamed("London").CityUnit.reference}) {
-        UnitOrder attack = InitUnitOrder(otAttack, target->Position, target);
+    Unit& gun = Add("RocketArtillery", LocalPlayer, Near("Moscow", -90, 0));
+    auto strike = [&](const City& city) {
+        UnitOrder attack = InitUnitOrder(otAttack, city.Position, city.CityUnit.reference);
         attack.opt.once = attack.opt.joinsAttacks = true;
         GiveOrder(gun, attack, true);
-    }
-    Play(400);
-    EXPECT_EQ(std::ranges::count(gun.CurrentOrder, otAttack, &UnitOrder::kind), 2);
+    };
+    auto firesAgain = [&] {
+        return Play([&, before = gun.Missiles.front().Count] { return gun.Missiles.front().Count < before; }, 1000);
+    };
+    strike(first);
+    ASSERT_TRUE(firesAgain());
+    Play(60);
+    strike(CityNamed("Minsk"));
+    EXPECT_TRUE(firesAgain());
     EXPECT_LT(DistanceKmToLocation(gun, first.Position), 91);
+    // Shells fall on a city until they are asked for elsewhere.
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(gun, first.Position) > 150; }, 4000));
 }
 
 }  // namespace

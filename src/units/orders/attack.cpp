@@ -49,6 +49,13 @@ bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build) {
     return true;
 }
 
+bool MustGoNearer(const Unit& unit, const UnitOrder& attack) {
+    if (!MovesByItself(*unit.Type)) return false;
+    const Unit* target = attack.target && !attack.target->City ? attack.target : nullptr;
+    const float range = EvaluateWeaponRange(unit, target, ReadyWeapons);
+    return range >= 0 && DistanceKmToLocation(unit, attack.point) > range;
+}
+
 namespace {
 
 constexpr float Unlimited = 2147483648.0f;
@@ -445,6 +452,13 @@ class PlaceAttackStep : AttackStep {
         return false;
     }
 
+    // Who fires shells goes on until he is sent against what he can't hit from here.
+    bool IsAwaitedElsewhere() const {
+        return std::ranges::any_of(unit.CurrentOrder, [&](const UnitOrder& other) {
+            return &other != &order && other.kind == otAttack && MustGoNearer(unit, other);
+        });
+    }
+
     bool Fire(Unit* city) {
         bool finished = false;
         float wait = 0;
@@ -452,7 +466,7 @@ class PlaceAttackStep : AttackStep {
         const bool fired = FireAtOrderTarget(unit, order, finished, city, order.automatic && !order.wp, wait);
         order.target = city;
         if (!fired || (city && !finished && !order.opt.once)) return false;
-        return finished || !city || IsComputerPlayer(unit.Owner);
+        return finished || !city || IsComputerPlayer(unit.Owner) || IsAwaitedElsewhere();
     }
 
     float wanted = 0;

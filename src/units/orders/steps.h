@@ -22,6 +22,7 @@ inline bool GiveUp(UnitOrder& order, OrdersEnd end) {
 bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build);  // true when ready to fire
 bool StepAttackOnUnit(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
 bool StepAttackOnPlace(Unit& unit, UnitOrder& order, float dt, bool& withinRange);
+bool MustGoNearer(const Unit& unit, const UnitOrder& attack);  // before its weapons reach
 bool StepMissileFlight(Unit& missile, UnitOrder& order, float dt);
 // The same for a missile that is further on its way then, and nothing else: else false, and the step isn't complete.
 bool FliesOn(Unit& missile, UnitOrder& order, float dt);

@@ -247,10 +247,7 @@ void OrderWalk::HoldBackDuringAttack(const UnitOrder& order, bool withinRange) {
 
 // Who stands before his first target fires at others that are in reach. He would go to and fro between them.
 bool OrderWalk::WouldDrawAway(const UnitOrder& order) const {
-    if (!outcome.attacked || IsUnderway(unit) || !MovesByItself(*unit.Type)) return false;
-    const Unit* target = order.target && !order.target->City ? order.target : nullptr;
-    const float range = EvaluateWeaponRange(unit, target, ReadyWeapons);
-    return range >= 0 && DistanceKmToLocation(unit, order.point) > range;
+    return outcome.attacked && !IsUnderway(unit) && MustGoNearer(unit, order);
 }
 
 bool OrderWalk::RunAttack(OrderPosition order) {

@@ -4,9 +4,11 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_states.h"
+#include "remote_wire.h"
 #include "seams/units.h"
 #include "session/achievements.h"
 #include "session/head_world.h"
+#include "session/peers.h"
 #include "state/map/city.h"
 #include "state/relations.h"
 #include "units/damage/unit_damage.h"
@@ -70,6 +72,18 @@ TEST_F(Strikes, AChemicalLaunchCountsForThePlayer) {
     EXPECT_EQ(AddPackedAchievementCounters(0, 0, 0), 1);
     EXPECT_GT(PlayerTable[0].Score, 0);
     EXPECT_LT(PlayerTable[1].Score, 0);
+}
+
+// Else he could drop out before the warheads come, and come back after them.
+TEST_F(Strikes, WhoHasLeftTheGameLosesPointsForHisCities) {
+    ConnectWire(0, 1);
+    HandlePeerDeparture(WirePeer, false);
+    Settle();
+    ASSERT_FALSE(PlayerTable[1].Active);
+    Strike("NuclearWarhead", CityOf(1).Position);
+    EXPECT_GT(PlayerTable[0].Score, 50);
+    EXPECT_LT(PlayerTable[1].Score, -50);
+    EXPECT_TRUE(IsAtWarWith(0, 1));
 }
 
 TEST_F(Strikes, AUnitThatDiesInSightFades) {

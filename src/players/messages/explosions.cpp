@@ -22,7 +22,7 @@
 #include "state/explosion.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
-#include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/scores.h"
 #include "state/units/unit.h"
@@ -83,6 +83,9 @@ MissileType* GetMissileTypeByPoolIndex(int index) {
     return found == MissileTypes().end() ? nullptr : *found;
 }
 
+// Who has left may come back to his nation: it loses what it would have lost with him.
+bool CanLose(int player) { return IsPlayer(player) && !HasSurrendered(player); }
+
 bool IsWorthReporting(double dead) { return dead > CurrentMap->MinKilledToReport; }
 
 struct Strike {
@@ -123,7 +126,7 @@ struct Strike {
     // The land's owner suffers, and answers.
     void TellLandOwner() const {
         int victim = GetTerritoryOwnerAt(result.place.mapX, result.place.mapY);
-        if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
+        if (!type->TriggerResponse || !CanLose(victim)) return;
         AddPollutionScore(victim, type->PollutionSize * ThePollutionSettings.PollutionMultiplier);
         if (headWorld) NoteBlastOnLand(victim, owner, result.place, result.mayMeanWar ? target : nullptr);
     }
@@ -155,7 +158,7 @@ struct Strike {
         city.Population[half] -= killed;
         if (type) AddStrikeStat(city, *type, result.place, half);
         PlayerStats& stats = PlayerTable[owner].Stats;
-        if (victim != owner && victim >= 0 && victim < PlayerCount && PlayerTable[victim].Active) {
+        if (victim != owner && CanLose(victim)) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {
                 QueueRelationChange(victim, owner, RelationWar, 0);
                 constexpr int HeavyKilotons = 10;

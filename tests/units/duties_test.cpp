@@ -170,6 +170,20 @@ TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
     EXPECT_EQ(base.Hosted.size(), places);
 }
 
+TEST_F(Duties, FightersSentToAnotherBaseLandThereWhoeverIsNear) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& other = Add("AirBase", LocalPlayer, Near("Madrid", 200, -500));
+    for (const GlobePoint& intruder : {Near("Madrid", 60, 0), Near("Madrid", 260, -200)}) {
+        while (!CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
+        ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, &other));
+        ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+        const Unit& fighter = *base.LaunchedHosted.front().unit;
+        Add("AttackPlane", enemy, intruder);
+        EXPECT_TRUE(Play([&] { return !fighter.OnMap; }, 3000));
+        EXPECT_EQ(fighter.Host, &other);
+    }
+}
+
 TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
     Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);

@@ -200,7 +200,7 @@ class Engagement {
             const size_t before = attacked.size();
             for (const UnitOrder& order : node.unit->CurrentOrder)
                 if (order.kind == otAttack && order.target && !order.opt.queued) attacked.push_back(order.target);
-            if (attacked.size() == before && CanReachAndReturnWithExtra(*node.unit, 0) && !IsHeadingHome(*node.unit))
+            if (attacked.size() == before && CanReachAndReturnWithExtra(*node.unit, 0) && !IsSentToLand(*node.unit))
                 aircraft.push_back(node.unit);
         }
         // Bombers and transports are worth a second aircraft.
@@ -223,10 +223,10 @@ class Engagement {
         return target && SendAgainst(*target, aircraft);
     }
 
-    static bool IsHeadingHome(const Unit& aircraft) {
+    static bool IsSentToLand(const Unit& aircraft) {
         if (aircraft.CurrentOrder.empty()) return false;
         const UnitOrder& order = aircraft.CurrentOrder.front();
-        return order.kind == otGoto && order.target && order.target == aircraft.Host && order.opt.beyondReturnRange;
+        return order.kind == otGoto && order.target && order.opt.beyondReturnRange;
     }
 
     // Of those that have something to shoot at it, get there and come back.

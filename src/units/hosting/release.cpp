@@ -132,6 +132,7 @@ void OrderMoves(Unit& guest, const GlobePoint& point, const Release& release, bo
     if (!boards) return;
     UnitOrder first = guest.CurrentOrder.empty() ? InitMoveOrder(target->Position) : guest.CurrentOrder.front();
     first.target = target;
+    first.opt.beyondReturnRange = true;  // its way back would lead to the host that it leaves
     if (!guest.CurrentOrder.empty()) guest.CurrentOrder.pop_front();
     guest.CurrentOrder.push_front(first);
 }

@@ -184,6 +184,21 @@ TEST_F(Duties, FightersSentToAnotherBaseLandThereWhoeverIsNear) {
     }
 }
 
+TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& first = Add("AttackPlane", enemy, Near("Madrid", 260, 60));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    Unit& fighter = *base.LaunchedHosted.front().unit;
+    ASSERT_TRUE(Click(fighter, CursorMove, Near("Madrid", -240, 60)));
+    GiveOrder(first, InitUnitOrder(otSelfDestruct, first.Position), true);
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(fighter, &base) > 150; }, 1000));
+    EXPECT_TRUE(fighter.State & CalledBack);
+    for (Unit* both : {&fighter, &Deciding(fighter)}) both->RangeLeft = 300;
+    ASSERT_TRUE(Play([&] { return fighter.RangeLeft > 300; }, 1000));
+    const Unit& second = Add("AttackPlane", enemy, Near("Madrid", 260, 60));
+    EXPECT_TRUE(Play([&] { return HasOrderOfKind(fighter, otAttack, &second); }, 100));
+}
+
 TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
     Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);

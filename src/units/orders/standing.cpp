@@ -3,6 +3,7 @@
 
 #include "core/random.h"
 #include "net/messages/reserve.h"
+#include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "rules/missiles/targeting.h"
@@ -106,7 +107,12 @@ void Patrol::Serve() {
     GoOutAgain();
 }
 
+// As if it had landed.
 void Patrol::GoOutAgain() {
+    if (unit.State & CalledBack) {
+        unit.State &= ~CalledBack;
+        RequestStateUpdate(unit);
+    }
     order.opt = {};
     Change(point);
 }

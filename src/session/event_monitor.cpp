@@ -189,6 +189,8 @@ enum {
     OutOfReachText = 4656,
     KillerReachText = 4721,
     OurDeedText = 4722,
+    HomeBaseText = 4901,
+    UnknownBaseText = 4902,
     NoEnemyText = 4990,
 };
 
@@ -309,7 +311,17 @@ std::string NameWithArms(const Unit& killer, const Unit* lost) {
                 return FormatText("%s (%s)", NameOf(killer.Type), NameOf(weapon.type->CompanionUnitType));
     const float reach = IsFlyingClass(killer.Type->UnitClass) ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons);
     return reach < 1 ? NameOf(killer.Type)
-                     : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(reach));
+                     : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(GetFullPower(killer)),
+                                  std::lround(reach));
+}
+
+// Where aircraft took off, as far as the player knows the place.
+std::string AddHomeBase(const std::string& loss, const Unit& killer) {
+    if (killer.Type->UnitClass != AirborneClass || !IsAlive(killer) || !killer.Host) return loss;
+    const Unit& base = *killer.Host;
+    const VisibilityRecord& known = base.Visibility[LocalPlayer];
+    if (!known.ghost) return FormatText(GetUIString(UnknownBaseText), loss);
+    return FormatText(GetUIString(HomeBaseText), loss, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
 }
 
 // Whoever was seen. A nuclear strike is seen by everybody.
@@ -331,6 +343,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         else if (AreMostOutOfReach(*killer, event.position))
             loss = FormatText(GetUIString(OutOfReachText), loss);
     }
+    loss = AddHomeBase(loss, *killer);
     const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
     return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;
 }

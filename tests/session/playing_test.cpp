@@ -312,7 +312,10 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     const char* city = "Zagreb";
     Unit* tank = game.Add("Tank", 0, Near(city, 10, 10));
     auto isTold = [](const char* text) {
-        return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
+        return [text] {
+            return std::ranges::any_of(EventLog,
+                                       [&](const EventLogEntry& entry) { return entry.text.starts_with(text); });
+        };
     };
     game.SetSpeed(4);
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));

@@ -361,6 +361,24 @@ TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
     FreeLanguageTables();
 }
 
+TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
+    Unit& base = Add("AirBase", enemy, Near("Madrid", -40, 260));
+    Add("Awacs", enemy, Near("Madrid", -40, 160));  // it shows the base its targets
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(base) == 0; }, 2000));
+    auto isSaid = [](const char* words) {
+        return std::ranges::any_of(
+            EventLog, [&](const EventLogEntry& entry) { return entry.text.find(words) != std::string::npos; });
+    };
+    for (const char* words : {"haven't found the attacker's base", "The attacker's base: "}) {
+        Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", -40, 60));
+        Play(40);
+        Attack(base, column);
+        EXPECT_TRUE(Play([&] { return isSaid(words); }, 3000)) << words;
+        Add("Tank", LocalPlayer, Near("Madrid", -40, 245));
+        ASSERT_TRUE(Play([&] { return base.Visibility[LocalPlayer].ghost; }, 100));
+    }
+}
+
 // The leader stands and fires while the faster member still closes in.
 TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
     Unit& leader = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));

@@ -100,9 +100,13 @@ void DrawStateMarker(const InfoPanelBuilder& panel, const Box& window) {
           TextOutlined);
 }
 
+std::string DescribeStrength(const Unit& unit, float full) {
+    return FormatText(GetUIString(StrengthLeftText), std::lround(unit.power), std::lround(full));
+}
+
 // Research raises the full strength of those that stand already, and they have it only when they are repaired.
 void ExplainHealth(const Unit& unit, float full) {
-    std::string text = FormatText(GetUIString(StrengthLeftText), std::lround(unit.power), std::lround(full));
+    std::string text = DescribeStrength(unit, full);
     if (unit.Owner == LocalPlayer && unit.power < full && !IsFlyingClass(unit.Type->UnitClass) &&
         unit.Type->AutoRepair > 0)
         text = FormatText(GetUIString(RepairedText), text);
@@ -433,6 +437,10 @@ float BuildSelectedUnitPanel(InfoPanelBuilder& panel) {
 float BuildUnitInfoPanel(InfoPanelBuilder& panel) {
     const float top = BeginPanel(panel);
     const bool allied = LocalPlayer >= 0 && panel.unit->Owner >= 0 && IsAlliedWith(panel.unit->Owner, LocalPlayer);
+    if (const float full = GetFullPower(*panel.unit); full > 0 && !panel.unit->MissileType) {
+        AddTextLine(panel, DescribeStrength(*panel.unit, full), InfoValueColour);
+        AddGap(panel, 0.25f);
+    }
     if (!allied) AddIncomingAttackCount(panel);
     // They are wrapped to the width that the other rows need, so they are measured last.
     if (panel.drawPass) AddThreatRows(panel);

@@ -16,6 +16,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
+#include "seams/land.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
@@ -182,7 +183,7 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
             return value >= 0 && value < AgreementKinds && !atWar && !HasAgreementWith(giver, receiver, value);
         case OfferTerritory: {
             const Region* region = GetRegionByIndex(value);
-            return region && region->Owner == giver && !IsChangingHands(value);
+            return region && region->Owner == giver && !FindNextOwner(value);
         }
         case OfferTechnology: {
             const Technology* technology = FindOfferedTechnology(value);

@@ -3,6 +3,8 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/votes.h"
 #include "players/land/ownership_jobs.h"
+#include "players/offer_items.h"
+#include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "session/event_monitor.h"
@@ -256,6 +258,29 @@ TEST_F(Treaties, TroopsGoHomeEvenToACityWithoutAFreePlace) {
     ASSERT_TRUE(Play([&] { return std::ranges::any_of(EventLog, toldOf); }, 400));
     EXPECT_EQ(std::ranges::find_if(EventLog, toldOf)->about.value, SentHomeByPeace) << haven->Name;
     EXPECT_FALSE(HasOrderOfKind(tank, otSelfDestruct));
+}
+
+TEST_F(Treaties, TroopsStayInTheLandThatAPeaceGivesThem) {
+    const City& city = CityNamed("Moscow");
+    const int minsk = CityNamed("Minsk").RegionIndex;
+    ASSERT_NE(minsk, city.RegionIndex);
+    const Unit& holder = Add("Tank", LocalPlayer, Near("Moscow", 60, 0));
+    const Unit& other = Add("Tank", LocalPlayer, Near("Minsk", 60, 0));
+    Unit& comer = Add("Tank", LocalPlayer, Near("Minsk", 60, 20));
+    Play(30);
+    Move(comer, Near("Moscow", 60, 20));
+    Play(30);
+    ASSERT_EQ(GetTerritoryOwner(holder), enemy);
+    ASSERT_EQ(GetTerritoryOwner(other), enemy);
+    const GlobePoint place = holder.Position;
+    const OfferItem peace{OfferCeaseFire, 36000};
+    ApplyOffer(MakeOffer(LocalPlayer, enemy, {peace}, {peace, {OfferTerritory, city.RegionIndex}}));
+    ASSERT_TRUE(Play([&] { return city.Owner == LocalPlayer; }, 300));
+    Play(200);
+    EXPECT_TRUE(holder.CurrentOrder.empty());
+    EXPECT_EQ(holder.Position.DistanceTo(place), 0);
+    EXPECT_FALSE(other.CurrentOrder.empty());
+    EXPECT_EQ(GetDestinationRegion(comer)->Index, city.RegionIndex);
 }
 
 TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {

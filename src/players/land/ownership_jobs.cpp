@@ -15,6 +15,7 @@
 #include "net/network_frame.h"
 #include "net/network_session.h"
 #include "players/land/owner_changes.h"
+#include "seams/land.h"
 #include "seams/leaders.h"
 #include "seams/places.h"
 #include "state/gate.h"
@@ -175,14 +176,17 @@ void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndO
     if (!regionsAndOwners.empty()) Queue({regionsAndOwners, true, alsoOriginal});
 }
 
-bool IsChangingHands(int region) {
+std::optional<int> FindNextOwner(int region) {
     std::lock_guard lock(Ownership.lock);
-    auto concernsIt = [&](const OwnershipMapJob& job) {
-        return std::ranges::any_of(job.changes, [&](const auto& change) { return change.first == region; });
+    std::optional<int> next;
+    auto follow = [&](const OwnershipMapJob& job) {
+        for (auto [changed, owner] : job.changes)
+            if (changed == region) next = owner;
     };
-    return std::ranges::any_of(Ownership.waiting, concernsIt) ||
-           (Ownership.announced && concernsIt(*Ownership.announced)) ||
-           (Ownership.stage != Stage::Idle && concernsIt(Ownership.current));
+    if (Ownership.stage != Stage::Idle) follow(Ownership.current);
+    if (Ownership.announced) follow(*Ownership.announced);
+    std::ranges::for_each(Ownership.waiting, follow);
+    return next;
 }
 
 void SetPendingOwnershipJob(OwnershipMapJob job) {

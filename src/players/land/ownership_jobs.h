@@ -22,7 +22,6 @@ struct OwnershipMapJob {
 // Where the game is decided.
 void QueueRegionOwnerChange(int region, int owner);
 void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool alsoOriginal);
-bool IsChangingHands(int region);  // it still has its old owner
 // An announced job is begun, in place of any other.
 void SetPendingOwnershipJob(OwnershipMapJob job);
 void StepOwnershipMapJobs();  // between two batches of the head world

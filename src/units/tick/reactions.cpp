@@ -15,6 +15,7 @@
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
+#include "seams/land.h"
 #include "state/player.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
@@ -387,8 +388,14 @@ void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
         unit.KillFlags &= ~LeavesGivenLand;
     }
     if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otSelfDestruct)) return;
-    auto mustLeave = [&](int landlord) { return landlord != unit.Owner && players.Has(landlord); };
-    if (!mustLeave(GetTerritoryOwner(unit)) || !mustLeave(GetDestinationTerritoryOwner(unit))) return;
+    auto isClosed = [&](int landlord) { return landlord != unit.Owner && players.Has(landlord); };
+    // The treaty that closes the land may also give it away, which takes a while.
+    auto mustLeave = [&](int landlord, const Region* region) {
+        return isClosed(landlord) && (!region || isClosed(FindNextOwner(region->Index).value_or(landlord)));
+    };
+    if (!mustLeave(GetTerritoryOwner(unit), GetRegion(unit)) ||
+        !mustLeave(GetDestinationTerritoryOwner(unit), GetDestinationRegion(unit)))
+        return;
     const bool goes = GoToHaven(unit);
     if (IsHuman(unit.Owner))
         SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,

@@ -110,7 +110,7 @@ class FreeMatch {
     static GameParameters& SetUp(const MatchChoice& choice) {
         GameParameters& setup = GetSessionSetup();
         setup.ResetToDefaults();
-        setup.LoadNewGameSettings();
+        if (!choice.mode.empty()) setup.LoadNewGameSettings();
         setup.MapPath = choice.map;
         Load(setup, {.fromSetup = true});
         setup.ApplyMapSettings();

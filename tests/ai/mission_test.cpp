@@ -160,6 +160,15 @@ TEST_F(Missions, NobodyInvadesThoseWhoseSilosHeCannotAnswer) {
     EXPECT_TRUE(RunUntil([&] { return invades(NileLeague) && !invades(Gallia); }, 10000));
 }
 
+TEST_F(Missions, WhoHasStealthBombersIsInvadedByThoseWithSilos) {
+    for (const char* city : {"Madrid", "Barcelona", "Toulouse", "Paris"})
+        Form(Gallia, "AirField", {"AirBase"}, At(city));
+    Form(Adria, "Silo", {"MissileSilo"}, At("Rome"));
+    SetForcedInvasionRegion(Adria, RegionOf("Madrid").Index, false);
+    AIMatch::RunTo(referenceWorld->tick + 5000);
+    EXPECT_TRUE(Strategy(Adria).GetMissionSet().HostileMask.Has(Gallia));
+}
+
 TEST_F(Missions, ARegionThatMustBeDefendedButIsLostHasOneMission) {
     StopThinking();
     Strategy(Gallia).ForcedDefenceRegion = {RegionOf("Rome").Index};

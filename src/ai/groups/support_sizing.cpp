@@ -242,7 +242,7 @@ float NuclearTypeValue(int nuclearType, const UnitType& type, int player) {
     if (role.AntiMissile && !CanStopMissiles(type, player)) return 0;
     if (role.points != RolePoints::Strength)
         return MeasureByPoints(role, type, player, &UnitType::NuclearType, nuclearType);
-    return GetStrikePower(BaseFormOf(type), player);
+    return GetStrikePower(BaseFormOf(type), player, nuclearType);
 }
 
 float CompositionSupportValue(int supportType, const AIGroupComposition& composition, int player) {

@@ -83,8 +83,8 @@ float GetTriadStrength(int player) {
     return std::accumulate(balance->strength.begin(), balance->strength.begin() + TriadSize, 0.0f);
 }
 
-// The best that the type itself can load against cities, and the same for all that it hosts.
-float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
+// The best that the type itself can load against cities, and the same for what it hosts: all, or those of a role.
+float SumStrikePower(const UnitType& type, int player, int guestRole, VisitStamps& seen) {
     float strongest = 0, ofStrongest = 0;
     for (const WeaponConfig& config : type.WeaponConfigs)
         for (const MissileLoadEntry& entry : GetMissilesForPlayer(config, player)) {
@@ -102,8 +102,9 @@ float SumStrikePower(const UnitType& type, int player, VisitStamps& seen) {
     float power = ofStrongest;
     for (int slot = 0; slot < type.HostingSlotCount; slot++)
         for (const UnitTypeCountNode& guest : type.HostingLists[slot])
-            if (guest.count > 0 && IsAvailableToPlayer(*guest.type, player))
-                power += static_cast<float>(guest.count) * SumStrikePower(*guest.type, player, seen);
+            if (guest.count > 0 && IsAvailableToPlayer(*guest.type, player) &&
+                (guestRole < 0 || HasBit(guest.type->NuclearType.any, guestRole)))
+                power += static_cast<float>(guest.count) * SumStrikePower(*guest.type, player, guestRole, seen);
     return power;
 }
 
@@ -157,9 +158,13 @@ float GetNuclearBalance(int player, int other) {
     return own + theirs > 0 ? own / (own + theirs) : 0.5f;
 }
 
-float GetStrikePower(const UnitType& type, int player) {
+float GetStrikePower(const UnitType& type, int player, int nuclearType) {
     HeldVisitStamps seen;
-    return SumStrikePower(type, player, *seen.Get());
+    const AIRoleMasks& roles = type.NuclearType;
+    const bool byGuests =
+        !HasBit(roles.own, nuclearType) &&
+        std::ranges::any_of(roles.byHosted, [=](const auto& guest) { return guest.second == nuclearType; });
+    return SumStrikePower(type, player, byGuests ? nuclearType : -1, *seen.Get());
 }
 
 bool CanStopMissiles(const UnitType& type, int player) {

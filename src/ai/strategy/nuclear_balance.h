@@ -39,6 +39,6 @@ void CollectNuclearUnits(AIMissionSet& set, int player);
 NuclearBalance& GetNuclearBalanceRecord(AIStrategy& strategy);  // of the current set
 // The player's share in the nuclear strength of the two.
 float GetNuclearBalance(int player, int other);
-// The damage that one full load does to cities.
-float GetStrikePower(const UnitType& type, int player);
+// The damage that one full load does to cities. Who has the role by what it hosts is worth what that can load.
+float GetStrikePower(const UnitType& type, int player, int nuclearType);
 bool CanStopMissiles(const UnitType& type, int player);

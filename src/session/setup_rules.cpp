@@ -1,10 +1,14 @@
 #include "session/setup_rules.h"
 
+#include <algorithm>
+
 #include "players/alliance_members.h"
 #include "players/economy/research_effects.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
+#include "session/distribution.h"
 #include "session/files/saved_games.h"
+#include "session/rule_editing.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -52,7 +56,20 @@ static void ApplyScoringMode(int mode, MapStruct& map) {
         for (int i = 0; i < PlayerCount; i++) PlayerTable[i].Score = SurvivalStartScore;
 }
 
+// Computer players buy no forces: what theirs leave of the points goes into research. What the level grants is free.
+static int32_t FindPointsLeft(const GameParameters& setup) {
+    const int side = setup.ComputerSides.First();
+    if (side < 0) return 0;
+    DistributionLists forces = setup.Side.at(side);
+    std::erase_if(forces.technologies, [&](const TechnologyLink& link) {
+        return IsTechnologyListed(setup.GrantedTechnologies, *link.technology);
+    });
+    const float left = setup.TotalPointsToDistribute - ComputeDistributionCost(forces, side);
+    return static_cast<int32_t>(std::clamp(left, 0.0f, 1e9f));
+}
+
 void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
+    if (!map.ScenarioInfo) map.AvailablePointsLeft = FindPointsLeft(setup);
     ApplyScoringMode(setup.ScoringMode, map);
     map.ScoringMode.Give(setup.ScoringMode);
     map.Difficulty.Give(setup.AIDifficulty);

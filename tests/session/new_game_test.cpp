@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ai/strategy/strategy_record.h"
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
@@ -63,6 +64,23 @@ TEST_F(NewGame, EqualProductionOutweighsTheRegions) {
         EXPECT_NEAR(output(0) / output(1), equal ? 1 : 3, equal ? 0.1 : 1.5);
         EXPECT_NEAR(output(0) / output(2), equal ? 1 : 1.5, equal ? 0.1 : 0.4);
     }
+}
+
+// Persons buy forces for what the level has made free, computer players do research.
+TEST_F(NewGame, AHigherLevelLeavesAllNationsTheSamePoints) {
+    constexpr int Level = 3, Nation = 1;
+    float left = 0;
+    const FreeMatch match({.mode = "Blitz", .setUp = [&](GameParameters& setup) {
+                               ChooseTechLevel(setup, Level);
+                               left = setup.TotalPointsToDistribute - WorkingDistributionCost(setup);
+                           }});
+    while (!GetStrategy(Nation)->InitialPointsDistributed) FreeMatch::Frame();
+    float spent = 0;
+    for (const Technology* technology : Technologies.all)
+        if (technology->points > 0 && !IsGrantedAtTechLevel(*technology, Level))
+            spent += 400 * GetProgress(*technology, Nation) * GetTechLevelCostMultiplier(Nation, *technology);
+    EXPECT_GT(left, 30000);
+    EXPECT_GT(spent, 0.95f * left);
 }
 
 // The others wait for what covers their troops.

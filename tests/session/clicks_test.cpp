@@ -166,6 +166,19 @@ TEST_F(Clicks, CommandosAreNotedAsNoReasonForWar) {
     EXPECT_EQ(ExplainNoPreview().find(PlayerTable[neutral].ResolvedName), std::string::npos) << ExplainNoPreview();
 }
 
+TEST_F(Clicks, AnAircraftFarFromHomeIsNotedAsNoCertainWar) {
+    const int neutral = CityNamed("Algiers").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    Unit &destroyer = Add("Destroyer", LocalPlayer, AtSea(0)), &plane = Add("Bomber", neutral, AtSea(60));
+    ASSERT_TRUE(Play([&] { return plane.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Choose(destroyer);
+    const std::string words = ReadWarningAt(plane.Position, &plane);
+    EXPECT_EQ(words.find("means war"), std::string::npos) << words;
+    Attack(destroyer, plane);
+    EXPECT_TRUE(Play([&] { return !IsAlive(plane); }, 2000));
+    EXPECT_TRUE(IsAtPeaceWith(LocalPlayer, neutral));
+}
+
 TEST_F(Clicks, TroopsThatLandBeforeWhoIsAtPeaceAreNotedAsWar) {
     const int neutral = CityNamed("Algiers").Owner;
     SetRelationInBothWorlds(neutral, RelationPeace);
@@ -243,6 +256,30 @@ TEST_F(Clicks, ABomberHasFuelForWhatItsMissilesReachOnTheWay) {
     EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 20'000));
     EXPECT_TRUE(Play([&] { return !bomber.OnMap; }, 20'000));
     EXPECT_TRUE(IsAlive(bomber));
+}
+
+TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
+    City& city = CityNamed("Algiers");
+    Unit& target = *city.CityUnit.reference;
+    SetRelationInBothWorlds(city.Owner, RelationPeace);
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit &boat = Add("MissileBoat", LocalPlayer, Near("Algiers", 0, -60)),
+         &cruiser = Add("Cruiser", LocalPlayer, Near("Algiers", 40, -100));
+    const std::string meansWar = "means war";
+    Choose(cruiser);
+    EXPECT_NE(ReadWarningAt(city.Position, &target).find(meansWar), std::string::npos) << CursorTooltip.line2;
+    Choose(boat);
+    EXPECT_EQ(ReadWarningAt(city.Position, &target).find(meansWar), std::string::npos) << CursorTooltip.line2;
+    const int32_t people = city.Population.reference;
+    const ClickAnswer answer = Click(LeftUp, city.Position, &target);
+    EXPECT_TRUE(answer.accepted);
+    EXPECT_NE(answer.words, "");
+    int shells = 0;
+    Play([&] { return shells += int(referenceWorld->missiles.size()), false; }, 2000);
+    EXPECT_GT(shells, 0);
+    EXPECT_EQ(city.Population.reference, people);
+    EXPECT_TRUE(IsAtPeaceWith(LocalPlayer, city.Owner));
+    EXPECT_TRUE(HasOrderOfKind(boat, otAttack, &target));
 }
 
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {

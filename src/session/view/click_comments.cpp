@@ -69,6 +69,11 @@ void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
 
 // ---- Cities ----
 
+bool ShellsCityInVain(const OrderPreview& attack) {
+    const UnitOrder& order = attack.orders.back();
+    return order.kind == otAttack && order.target && order.target->City && FiresInVain(*attack.unit, *order.target);
+}
+
 float GetSiegeReach(const Unit& troop, const Unit& city) {
     return troop.Type->OccupationRadius + std::max(0.0f, city.Type->OccupationRadius);
 }
@@ -197,6 +202,12 @@ void TellOfRelocations(const Orders& given) {
 
 }  // namespace
 
+std::string ExplainHarmlessAttack(const Orders& orders) {
+    constexpr int HarmlessShellsText = 4950;
+    if (orders.empty() || !std::ranges::all_of(orders, ShellsCityInVain)) return "";
+    return FormatText(GetUIString(HarmlessShellsText), GetDisplayName(*orders.back().unit));
+}
+
 // Only the last word shows, so what costs the player most stands last.
 void CommentOrders(const Orders& given) {
     if (given.empty()) return;
@@ -219,6 +230,7 @@ void CommentOrders(const Orders& given) {
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }
     if (!closed.empty()) CommentClick(closed);
+    if (const std::string harmless = ExplainHarmlessAttack(given); !harmless.empty()) CommentClick(harmless);
     TellOfReturnToLeader(given);
     TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);

@@ -1,8 +1,11 @@
 #pragma once
 
 #include <list>
+#include <string>
 
 struct OrderPreview;
 
 // Says at the pointer what comes of orders that were just given besides what the player may have meant by the click.
 void CommentOrders(const std::list<OrderPreview>& given);  // the leading unit's last
+// Empty unless all of them fire at a city that they do no harm.
+std::string ExplainHarmlessAttack(const std::list<OrderPreview>& orders);

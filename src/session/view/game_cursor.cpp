@@ -15,6 +15,7 @@
 #include "hud/units/selection.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
+#include "session/view/click_comments.h"
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "session/view/refusals.h"
@@ -99,6 +100,14 @@ bool IsAnyoneKnownByHits(OrderKind kind) {
     });
 }
 
+// No war follows when an aircraft is shot down far from its own land and ours.
+bool MayBeShotDown(const Unit& target) {
+    if (target.Type->UnitClass != AirborneClass || target.Type->AttackIfDestroyed) return false;
+    const GlobePoint& place = GetSeenPosition(target, LocalPlayer);
+    const int landlord = GetTerritoryOwnerAt(place.mapX, place.mapY);
+    return landlord != target.Owner && landlord != LocalPlayer;
+}
+
 // An attack waits for the end of the first peace, and on a nation at peace it begins a war. At a place it depends on
 // who is there.
 void WarnOfAttack(const UnitOrder& order) {
@@ -111,12 +120,14 @@ void WarnOfAttack(const UnitOrder& order) {
     const bool isPartner = IsPlayer(landlord) && landlord != LocalPlayer && IsAlliedWith(LocalPlayer, landlord) &&
                            !IsPermanentAllyOf(LocalPlayer, landlord);
     const bool mayMeanWar = IsAnyoneKnownByHits(order.kind);
+    const std::string harmless = ExplainHarmlessAttack(GetOrderPreviews());
     if (mayMeanWar && BeginsWar(target))
-        add(MeansWarText, target->Owner);
+        add(harmless.empty() && !MayBeShotDown(*target) ? MeansWarText : HitMeansWarText, target->Owner);
     else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
         add(HitMeansWarText, landlord);
     if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
+    if (!harmless.empty()) ShowWarning(harmless);
 }
 
 // A place is attacked whoever stands there.

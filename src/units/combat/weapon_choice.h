@@ -86,6 +86,8 @@ struct EngagementRules {
 bool CanEngageTarget(const Unit& unit, const Unit& target, const EngagementRules& rules);
 bool HasConventionalWeaponAgainst(const Unit& unit, const Unit& target);
 bool HasUsableMissileAgainst(const Unit& unit, const Unit* target);
+// Guns may be aimed at a city that their shells do no harm.
+bool FiresInVain(const Unit& unit, const Unit& target);
 UnitType* FindArmedTypeAgainstType(const Unit& unit, const UnitType& target, bool recurse, bool includeConfigs,
                                    bool requireStock);
 UnitType* FindArmedTypeAgainstClass(const Unit& unit, int unitClass, bool recurse);

@@ -80,6 +80,22 @@ bool HasUsableMissileAgainst(const Unit& unit, const Unit* target) {
            });
 }
 
+bool FiresInVain(const Unit& unit, const Unit& target) {
+    bool fires = false, harms = false;
+    auto look = [&](const Unit& armed) {
+        for (const MissileLoadEntry& entry : armed.Missiles) {
+            if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner)) continue;
+            if (!CanBeUsedAgainstType(*entry.type, target.Type)) continue;
+            fires = true;
+            harms |= CanAffectUnit(*entry.type, &target);
+        }
+    };
+    look(unit);
+    for (const HostedEntry& guest : unit.Hosted)
+        if (!CanCarryType(*unit.Type, *guest.unit->Type)) look(*guest.unit);  // cargo stays aboard
+    return fires && !harms;
+}
+
 // The first answer of a guest of each type, then of those that are away.
 template <class Ask>
 static UnitType* AskGuests(const Unit& unit, const Ask& ask) {

@@ -11,6 +11,7 @@
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/weapon_choice.h"
+#include "units/unit_place.h"
 
 namespace {
 
@@ -237,6 +238,24 @@ TEST_F(Missions, AWeakNeighbourIsInvadedAndLosesItsRegion) {
     for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
     EXPECT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Gallia; }, 100000));
     EXPECT_EQ(match.rules.Warnings(), "");
+}
+
+TEST_F(Missions, NewTroopsForAnInvasionStartAtHome) {
+    StopThinking();
+    GoToWar(Gallia, Adria);
+    for (const char* city : {"Milan", "Rome", "Naples"}) Put(Adria, "Infantry", At(city));
+    Strategy(Gallia).ForcedInvasionRegion = {RegionOf("Rome").Index};
+    Stock(Gallia, "Tank", 20);
+    AIMissionSet set;
+    Survey(set, Gallia, PlayerSet(Adria));
+    ASSERT_EQ(Find(set, "Rome")->Kind, InvadeMission);
+    UnitTypeCountList reserve = StateOf(Gallia).AvailableUnits;
+    std::vector<Unit*> freeUnits;
+    AssignPlansToMissions(set, Strategy(Gallia), reserve, freeUnits);
+    LetPass(30);
+    const std::vector<Unit*> troops = ListUnitsOf(Gallia);
+    EXPECT_FALSE(troops.empty());
+    for (const Unit* unit : troops) EXPECT_EQ(GetTerritoryOwner(*unit), Gallia);
 }
 
 TEST_F(Missions, APartnerKeepsTheRegionThatHeTookFromTheCommonEnemy) {

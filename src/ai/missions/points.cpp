@@ -49,6 +49,9 @@ class MissionPointChoice {
             ChooseSatelliteOrbit(m_strategy, m_region.Index, m_type, place->point, place->orbitNormal,
                                  place->point.height);
         if (m_type.UnitClass != GroundClass) return place;
+        // New troops start at home, and drive from there.
+        const bool isNew = !m_request.Candidate && !m_request.Producer;
+        if (isNew && !MayHaveBeenPlacedAt(m_type, place->point, m_plan.Player)) m_atBorder = m_outside = true;
         if (!m_atBorder && !IsPointNearNeedyCity(m_mission, place->point, &m_type)) return place;
 
         place = m_mission.StagingMission ? FindEmbarkation(place->point) : FindBorder(place->point);

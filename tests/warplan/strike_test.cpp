@@ -276,12 +276,15 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     };
     ASSERT_TRUE(RunUntil([&] { return findVictim() == enemy; }));
 
+    auto addPart = [&] {
+        PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
+        added.Attackers.ToggleUnitType(submarine.Type, false);
+        added.Targets.ToggleUnitType(CityUnitType, false);
+        added.InternalSync = false;
+    };
     OpenPlanForEdit(plan);
     subPlan.EnemyBitscale = PlayerSet(neutral);
-    PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
-    added.Attackers.ToggleUnitType(submarine.Type, false);
-    added.Targets.ToggleUnitType(CityUnitType, false);
-    added.InternalSync = false;
+    addPart();
     Frames(300);
     EXPECT_EQ(findVictim(), enemy);
     EXPECT_TRUE(submarine.CurrentOrder.empty());
@@ -294,6 +297,11 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     Frames(30);
     EXPECT_TRUE(plan.IsRunning());
     EXPECT_EQ(findVictim(), -1);
+
+    OpenPlanForEdit(plan);
+    addPart();
+    CommitPlanEdit();
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
 }
 
 TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {

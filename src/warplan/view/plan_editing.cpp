@@ -56,10 +56,13 @@ void OpenPlanForEdit(StrategicPlan& plan) {
 void CommitPlanEdit() {
     StrategicPlan* plan = ThePlans.OpenPlan;
     if (!plan) return;
-    if (!plan->IsRunning()) plan->CommandAll(PlayerAISubPlan::Refresh);
+    const bool running = plan->IsRunning();
+    if (!running) plan->CommandAll(PlayerAISubPlan::Refresh);
     for (const auto& subPlan : plan->SubPlans)
         if (ThePlans.PlanBackup && subPlan->PlaceInBackup >= 0)
             subPlan->ReleaseUnwanted(*ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)]);
+        else if (running && !subPlan->IsTimed())
+            subPlan->Command(PlayerAISubPlan::Continue);  // a new part, which goes along with the others
     if (const auto nameBox = std::move(GetPanelState(*plan).nameBox)) plan->Rename(nameBox->text);
     GetPanelState(*plan).hover = {};
     Close();

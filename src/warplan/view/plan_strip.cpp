@@ -41,7 +41,7 @@ enum MenuOption {
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0, 3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671, 3526, 3882, 4980};
-constexpr int AlsoAtPeaceText = 3704;
+constexpr int AlsoAtPeaceText = 3704, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -100,11 +100,18 @@ std::string GetText(MenuOption option, const StrategicPlan& plan) {
     return FormatText(GetUIString(option), plan.GetDisplayName());
 }
 
+// It came to the plan while others ran.
+bool AwaitsNextStart(const PlayerAISubPlan& subPlan) {
+    return !subPlan.Started && subPlan.Attacker.empty() && subPlan.Obstacle == StrikeObstacle::None &&
+           subPlan.ComputeState == PlayerAISubPlan::Idle;
+}
+
 // Why it strikes nothing, or a part of it doesn't; empty when it does, or is still being worked out.
 std::string ExplainNoStrike(const StrategicPlan& plan) {
     if (AwaitsFirstSight(plan)) return {};
     const bool hasOrders = plan.GetTimeLeft() >= 0;
     for (const auto& subPlan : plan.SubPlans) {
+        if (plan.IsRunning() && AwaitsNextStart(*subPlan)) return GetUIString(NewPartText);
         const StrikeObstacle obstacle = subPlan->Obstacle;
         if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
         if (!hasOrders || obstacle == StrikeObstacle::WeaponsBanned || obstacle == StrikeObstacle::AttackersInOtherPart)

@@ -27,9 +27,6 @@ constexpr bool IsUnitId(uint32_t uid) { return UIDKind(uid) == UnitKind; }
 constexpr bool IsMissileId(uint32_t uid) { return UIDKind(uid) == MissileKind; }
 constexpr bool IsCityId(uint32_t uid) { return UIDKind(uid) == CityKind; }
 constexpr bool IsUnitTypeId(uint32_t uid) { return UIDKind(uid) == UnitTypeKind; }
-constexpr bool IsMissileTypeId(uint32_t uid) {
-    return UIDKind(uid) == MissileTypeKind || UIDKind(uid) == FurtherMissileTypeKind;
-}
 
 // Ids of definitions are handed out in the order of the files, so that every load of the same files gives the same.
 int32_t MakeUnitTypeId();

@@ -4,6 +4,7 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_supply.h"
 #include "net/network_frame.h"
+#include "net/network_session.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
@@ -25,10 +26,12 @@ void TakeFromReserve(Unit& unit) {
     for (int spy : spies) unit.Visibility[spy].know_exists = true;
 }
 
-// New units don't take places around a unit that has left its leader's land, or a computer player's abroad.
+// New units don't take places around a unit that has left its leader's land. Abroad they do so only where this program
+// decides: another host refuses them there.
 bool MayFormUpAround(const Unit& followed) {
     const int land = GetTerritoryOwner(followed);
-    if (PlayerTable[followed.Owner].AI && !(land < PlayerCount && IsAlliedWith(followed.Owner, land))) return false;
+    const bool abroad = !(land < PlayerCount && IsAlliedWith(followed.Owner, land));
+    if (abroad && (PlayerTable[followed.Owner].AI || !Session.isHost)) return false;
     const Unit* leader = followed.Group ? followed.Group->leader : nullptr;
     return !leader || GetTerritoryOwner(*leader) == land;
 }

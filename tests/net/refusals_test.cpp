@@ -481,4 +481,18 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     }
 }
 
+TEST_F(Refusals, NewTroopsThatAPlayerSendsAfterHisFrontComeFromHome) {
+    const Nation &own = nations[PeerSide], &enemy = nations[HostSide];
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[PeerSide].AvailableUnits, own.tank.Type, 1);
+    PutOnPoint(own.tank, enemy.capital.mapX, enemy.capital.mapY);
+    const std::vector<std::string> placing = Record(own, [](const Nation& nation) {
+        Unit* recruit = NewUnit(nation.tank.Type, nation.player, nullptr);
+        IssueMoveOrderForUnits(nation.capital.mapX, nation.capital.mapY, *recruit, {}, &nation.tank, nullptr);
+        FreeUnit(recruit);
+    });
+    EXPECT_EQ(placing.size(), 2u);
+    EXPECT_EQ(Send(placing, PeerSide), 0);
+}
+
 }  // namespace

@@ -83,9 +83,6 @@ MissileType* GetMissileTypeByPoolIndex(int index) {
     return found == MissileTypes().end() ? nullptr : *found;
 }
 
-// Who has left may come back to his nation: it loses what it would have lost with him.
-bool CanLose(int player) { return IsPlayer(player) && !HasSurrendered(player); }
-
 bool IsWorthReporting(double dead) { return dead > CurrentMap->MinKilledToReport; }
 
 struct Strike {
@@ -126,7 +123,7 @@ struct Strike {
     // The land's owner suffers, and answers.
     void TellLandOwner() const {
         int victim = GetTerritoryOwnerAt(result.place.mapX, result.place.mapY);
-        if (!type->TriggerResponse || !CanLose(victim)) return;
+        if (!type->TriggerResponse || victim < 0 || victim >= PlayerCount || !PlayerTable[victim].Active) return;
         AddPollutionScore(victim, type->PollutionSize * ThePollutionSettings.PollutionMultiplier);
         if (headWorld) NoteBlastOnLand(victim, owner, result.place, result.mayMeanWar ? target : nullptr);
     }
@@ -158,7 +155,8 @@ struct Strike {
         city.Population[half] -= killed;
         if (type) AddStrikeStat(city, *type, result.place, half);
         PlayerStats& stats = PlayerTable[owner].Stats;
-        if (victim != owner && CanLose(victim)) {
+        // Who has left may come back to his nation: it loses what it would have lost with him.
+        if (victim != owner && IsPlayer(victim) && !HasSurrendered(victim)) {
             if (!IsAlliedWith(victim, owner) && IsReasonForWar(victim)) {
                 QueueRelationChange(victim, owner, RelationWar, 0);
                 constexpr int HeavyKilotons = 10;

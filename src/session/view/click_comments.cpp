@@ -208,6 +208,13 @@ std::string ExplainHarmlessAttack(const Orders& orders) {
     return FormatText(GetUIString(HarmlessShellsText), GetDisplayName(*orders.back().unit));
 }
 
+// A further place, too, ends the wait at the port.
+void CommentEndOfLoading(const Unit& unit, const UnitOrder& order) {
+    constexpr int GoesOnText = 4935;
+    if (order.kind == otGoto && order.opt.queued && (unit.State & (WaitsForGuests | WaitsForMissiles)))
+        Comment(GoesOnText, GetDisplayName(unit));
+}
+
 // Only the last word shows, so what costs the player most stands last.
 void CommentOrders(const Orders& given) {
     if (given.empty()) return;

@@ -4,8 +4,11 @@
 #include <string>
 
 struct OrderPreview;
+struct Unit;
+struct UnitOrder;
 
 // Says at the pointer what comes of orders that were just given besides what the player may have meant by the click.
-void CommentOrders(const std::list<OrderPreview>& given);  // the leading unit's last
+void CommentOrders(const std::list<OrderPreview>& given);            // the leading unit's last
+void CommentEndOfLoading(const Unit& unit, const UnitOrder& order);  // before it is given
 // Empty unless all of them fire at a city that they do no harm.
 std::string ExplainHarmlessAttack(const std::list<OrderPreview>& orders);

@@ -245,6 +245,7 @@ void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, b
     const OrderKind kind = orders.front().kind;
     OrderOptions& opt = orders.front().opt;
     if (IsShiftDown() && !opt.toBase && !opt.leadsLanding && !opt.unitTravels) opt.queued = true;
+    CommentEndOfLoading(unit, orders.front());
     GiveOrderToUnitOrHost(unit, orders, true);
     AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, given.empty() ? nullptr : &unit);
     PlaySoundEffect(MoveOrderSound, true);
@@ -374,6 +375,7 @@ void IssuePreview(OrderPreview& preview, PlacesAround& places, float spreadKm) {
         const GlobePoint place = places.Take(unit, order.point);
         if (GetCombatRadius(unit) >= DistanceKmToLocation(unit, place)) order.point.SetFromVector(place.vector);
     }
+    CommentEndOfLoading(unit, order);
     GiveOrderToUnitOrHost(unit, preview.orders, true);
     Acknowledge(unit, order);
     if (patrolStart) StartPatrol(unit, *patrolStart, order.kind);

@@ -260,6 +260,23 @@ TEST_F(Duties, TroopsAreAshoreWhenTheShipSaidAndNearTheCoast) {
     EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
 }
 
+TEST_F(Duties, ALandingShipThatIsToldToFollowKeepsItsPlace) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", -1200, 0));
+    Unit& destroyer = Add("Destroyer", LocalPlayer, Near("Madrid", -1170, 0));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(ship), Deciding(tank), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
+    ASSERT_TRUE(Click(ship, CursorLaunchFirst, Near("Madrid", -100, 0)));
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(ship, &destroyer) > 60; }, 1000));
+    ASSERT_TRUE(Click(ship, CursorFollowUnit, destroyer.Position, &destroyer));
+    auto getWay = [&] { return DistanceKmToLocation(ship, ship.CurrentOrder.front().point); };
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otFollow) && getWay() < 1; }, 3000));
+    EXPECT_FALSE(Play([&] { return getWay() > 10; }, 1000));
+}
+
 TEST_F(Duties, LaunchesAskedForInQuickSuccessionAreOfDifferentGuests) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
     for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", east, 60)));

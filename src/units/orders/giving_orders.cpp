@@ -196,6 +196,7 @@ class OrderGiving {
 
     void GiveFollow() {
         Remove({otDisassemble, otGoto, otAttack, otFollow, otChangeAttackState, otBoard});
+        RemoveTravels(otLaunchAircraft);
         DropPatrol();
         Insert(orders.begin());
         if (order.target) BreakFollowCycle(*order.target, unit, request);

@@ -133,8 +133,10 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
         return banned ? StrikeObstacle::WeaponsBanned : StrikeObstacle::None;
     }
     if (subPlan.Attacker.empty()) return ExplainNoAttackers(subPlan);
-    if (strikes.targets.empty())
-        return subPlan.CurrentTarget.empty() ? StrikeObstacle::NoTargets : StrikeObstacle::AllUnderAttack;
+    if (strikes.targets.empty()) {
+        if (!subPlan.CurrentTarget.empty()) return StrikeObstacle::AllUnderAttack;
+        return strikes.sparesBesieged ? StrikeObstacle::TargetsBesieged : StrikeObstacle::NoTargets;
+    }
     if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
         return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
     const bool inReach =

@@ -24,6 +24,7 @@ struct StrikeComputation {
     std::vector<WaveHandle> ArmedSnapshots;    // can fire at some target themselves
     std::vector<WaveHandle> CarrierSnapshots;  // only their guests can
     bool otherWeaponsWouldDo = false;          // when nobody can: with others than those that are loaded
+    bool sparesBesieged = false;               // some that would else be targets
     bool CancelRequested = false;              // under a PlanWorldHold; no unit is looked at afterwards
 
     // The result, the best first; the main thread's once it is done.

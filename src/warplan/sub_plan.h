@@ -30,7 +30,8 @@ enum class StrikeObstacle {
     AttackersAboard,
     WeaponsBanned,
     NoRegion,
-    AttackersInOtherPart  // of the same plan
+    AttackersInOtherPart,  // of the same plan
+    TargetsBesieged        // by our own side
 };
 
 bool CanOccupy(const UnitType& type);

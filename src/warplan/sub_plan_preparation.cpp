@@ -53,7 +53,8 @@ bool IsAlliedBlocked(const Unit& unit) {
            });
 }
 
-void GatherTargets(PlayerAISubPlan& subPlan) {
+// True when some are left out because our side besieges them.
+bool GatherTargets(PlayerAISubPlan& subPlan) {
     const PlayerSet enemies = subPlan.GetTargetPlayerMask();
     const bool strikes = subPlan.PlanType == StrikePlan;
     auto isGone = [&](const Unit* unit) { return !IsOperational(*unit) || !IsOwnedByOneOf(*unit, enemies); };
@@ -67,9 +68,15 @@ void GatherTargets(PlayerAISubPlan& subPlan) {
     MarkAll(listed, subPlan.CurrentTarget);
     if (strikes) std::erase_if(subPlan.Target, [&](const Unit* unit) { return listed.IsMarked(*unit); });
     MarkAll(listed, subPlan.Target);
-    for (const auto& [unit, priority] : candidates)
-        if (IsOperational(*unit) && !isSpared(unit) && listed.Visit(*unit))
+    bool spares = false;
+    for (const auto& [unit, priority] : candidates) {
+        if (!IsOperational(*unit)) continue;
+        if (isSpared(unit))
+            spares = true;
+        else if (listed.Visit(*unit))
             subPlan.Target.insert(subPlan.Target.begin(), unit);
+    }
+    return spares;
 }
 
 // ---- Attackers ----
@@ -193,9 +200,12 @@ std::shared_ptr<StrikeComputation> TakeSnapshots(const PlayerAISubPlan& subPlan)
 void PlayerAISubPlan::Prepare() {
     RefreshCurrentTargets(*this);
     GatherAttackers(*this);
-    GatherTargets(*this);
+    const bool sparesBesieged = GatherTargets(*this);
     CallOffOtherPlanning(*this);
     for (Unit* unit : Attacker) JoinWarPlan(*unit, *this);
-    if (PlanType == StrikePlan) Computation = TakeSnapshots(*this);
+    if (PlanType == StrikePlan) {
+        Computation = TakeSnapshots(*this);
+        Computation->sparesBesieged = sparesBesieged;
+    }
     ComputeState = Requested;
 }

@@ -519,6 +519,30 @@ TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
     }
 }
 
+TEST_F(War, InterceptorsLeaveWarheadsAloneThatFallOnOthers) {
+    ResearchEverything();
+    const int neutral = CityNamed("Cairo").Owner;
+    SetRelationInBothWorlds(neutral, RelationPeace);
+    for (const int owner : {neutral, enemy}) {
+        SCOPED_TRACE(owner);
+        Stock(owner, "AbmInterceptor", 16);
+        const Unit& site = Add("InterceptorSite", owner, Near("Moscow", 0, 300));
+        ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
+        Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, owner == enemy ? 0 : 60));
+        const int32_t people = PeopleOf("Moscow");
+        bool seen = false, fires = false;
+        Attack(silo, *CityNamed("Moscow").CityUnit.reference);
+        Play(
+            [&] {
+                for (const Unit* warhead : ListWarheadsInFlight()) seen |= warhead->Visibility[size_t(owner)].vis != 0;
+                return fires |= Fires("InterceptorSite", "AbmInterceptor"), fires || PeopleOf("Moscow") < people;
+            },
+            9000);
+        EXPECT_TRUE(seen);
+        EXPECT_EQ(fires, owner == enemy);
+    }
+}
+
 TEST_F(War, TheWarheadsOfAMissileSeekNobodyBesideAFriendsCity) {
     ResearchEverything();
     const int partner = CityNamed("Cairo").Owner;

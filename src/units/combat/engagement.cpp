@@ -114,7 +114,8 @@ class MissilesComing {
 
 bool IsAimedAtFriendsOf(int player, const Unit& missile) {
     if (missile.CurrentOrder.empty() || missile.CurrentOrder.front().kind != otAttack) return true;
-    const Unit* aim = missile.CurrentOrder.front().target;
+    const UnitOrder& flight = missile.CurrentOrder.front();
+    const Unit* aim = flight.target ? flight.target : flight.subject;  // warheads fly to the place of their subject
     if (!aim || aim->Owner == player || IsAlliedWith(player, aim->Owner)) return true;
     if (!aim->City || !CurrentMap || player < 0) return false;
     return bool(CurrentMap->GetRegionOwnerMaskAt(aim->Position.mapX, aim->Position.mapY) & GetSideMask(player));

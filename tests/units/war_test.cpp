@@ -707,6 +707,28 @@ TEST_F(War, APatrolStaysWhereItWasWhenItsCarrierIsSunk) {
     EXPECT_LT(DistanceKmToLocation(awacs, post), 100);
 }
 
+TEST_F(War, AircraftDontFlyToACarrierThatIsSunk) {
+    const UnitType& type = *Type("AttackPlane");
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    enum Way { OnAMission, CalledBackToIt, MovingToIt };
+    for (const Way way : {OnAMission, CalledBackToIt, MovingToIt}) {
+        SCOPED_TRACE(way);
+        Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+        const bool moves = way == MovingToIt;
+        Unit &start = moves ? base : carrier, &end = moves ? carrier : base;
+        while (!CanHostUnitType(end, type, false, true)) LoseGuest(end);
+        Unit& plane = *FindHostedUnitOfType(start, type, true);
+        GiveOrder(start, InitTargetOrder(AtSea(moves ? 0 : 500), &plane, moves ? &carrier : nullptr), true);
+        ASSERT_TRUE(Play([&] { return plane.OnMap && DistanceKmToUnit(plane, &start) > 400; }, 3000));
+        if (way == CalledBackToIt) RecallLaunchedHosted(carrier);
+        Play(20);
+        for (Unit* both : {&plane, &Deciding(plane)}) both->RangeLeft = 1100;  // to the base, not by way of the wreck
+        Deciding(carrier).KillFlags = 1;
+        EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000));
+        EXPECT_EQ(plane.Host, &base);
+    }
+}
+
 TEST_F(War, AFrigateHuntsASubmarineUntilItIsSunk) {
     Unit& frigate = Add("Frigate", LocalPlayer, AtSea(0));
     Unit& submarine = Add("AttackSubmarine", enemy, AtSea(35));

@@ -179,6 +179,12 @@ bool ValidateOrderUnits(UnitOrder& order) {
     return valid;
 }
 
+// Without its host such a way is over. Others still lead to the place.
+static bool LeadsToLanding(const Unit& unit, const UnitOrder& order) {
+    return unit.Type->AutoReturn && order.kind == otGoto && order.target &&
+           (order.target == unit.Host || order.opt.beyondReturnRange);
+}
+
 bool DropInvalidOrders(Unit& unit) {
     auto namesTheLiving = [](const UnitOrder& order) {
         return (!order.target || IsAlive(*order.target)) && (!order.subject || IsAlive(*order.subject));
@@ -188,7 +194,8 @@ bool DropInvalidOrders(Unit& unit) {
     bool changed = false;
     unit.CurrentOrder.remove_if([&](UnitOrder& order) {
         const Unit *target = order.target, *subject = order.subject;
-        const bool valid = ValidateOrderUnits(order);
+        const bool lands = LeadsToLanding(unit, order);
+        const bool valid = ValidateOrderUnits(order) && (order.target || !lands);
         changed |= !valid || order.target != target || order.subject != subject;
         return !valid;
     });

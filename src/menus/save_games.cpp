@@ -110,6 +110,13 @@ std::string DescribeGame() {
     const std::string nation = LocalPlayer >= 0 ? PlayerTable[LocalPlayer].ResolvedName + ", " : "";
     return nation + CurrentMap->Name + ", " + FormatElapsedGameTime();
 }
+bool IsMadeUp(const std::string& name) {
+    const size_t time = name.rfind(", +");
+    int hours, minutes, seconds;
+    char more;
+    return time != name.npos &&
+           std::sscanf(name.c_str() + time, ", +%d:%d:%d%c", &hours, &minutes, &seconds, &more) == 3;
+}
 
 // The automatic save whose recording is being written while the game goes on.
 struct SaveUnderWay {
@@ -241,7 +248,9 @@ bool OpenSaveSlotDialog(bool saving, std::string& folder, std::string& name, boo
     multiplayer ? RefreshMultiSaveFlags() : RefreshSingleSaveFlags();
     if (!choice.made) return false;
     folder = (choice.entry ? slots[*choice.entry].Folder : FindFreeSaveFolder(multiplayer)) + "/";
-    name = saving && choice.name.empty() ? DescribeGame() : choice.name;
+    const bool keepsName = choice.entry && choice.name == slots[*choice.entry].Name;
+    const bool isUnnamed = choice.name.empty() || (keepsName && IsMadeUp(choice.name));  // which told another time
+    name = saving && isUnnamed ? DescribeGame() : choice.name;
     return true;
 }
 

@@ -62,7 +62,9 @@ Notice LeavingNotice(int player, int other) {
         notice.text = GetUIString(other == LocalPlayer ? WeHaveLeftText : WeAreExpelledText);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {
         int founder = std::min<int>(GetCurrentWorld()->alliances[alliance].founder, MaxPlayers - 1);
-        notice.text = FormatText(GetUIString(LeavesAllianceText), NameOfNation(player), NameOfNation(founder));
+        notice.text = founder == player
+                          ? FormatText(GetUIString(LeavesUsText), NameOfNation(player))
+                          : FormatText(GetUIString(LeavesAllianceText), NameOfNation(player), NameOfNation(founder));
     }
     return notice;
 }

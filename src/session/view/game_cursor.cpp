@@ -58,6 +58,7 @@ enum {
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
     HitMeansWarText = 3830,
+    MovesInsteadText = 4951,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -184,6 +185,18 @@ int DescribeLaunches() {
     const auto strike = std::ranges::find_if(previews, IsStrike);
     if (strike != previews.end()) WarnOfAttack(strike->orders.back());
     return CursorLaunch;
+}
+
+// With Shift, whoever stands to fire is sent to the enemy instead.
+void WarnOfMoveInsteadOfAttack() {
+    const Unit* foe = GetLiveHoveredHudUnit();
+    if (!IsShiftDown() || IsAnyHudToolOpen(GetHudPanelToggles()) || !foe || !IsPlayer(foe->Owner)) return;
+    if (!IsNotAlliedWith(LocalPlayer, foe->Owner)) return;
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const auto mover = std::ranges::find_if(previews, [&](const OrderPreview& preview) {
+        return preview.orders.back().kind == otGoto && CanAttackUnit(*preview.unit, *foe, true);
+    });
+    if (mover != previews.end()) ShowWarning(FormatText(GetUIString(MovesInsteadText), GetDisplayName(*mover->unit)));
 }
 
 // Times are told of a single unit only.
@@ -325,6 +338,7 @@ void ChooseCursor() {
                        : !refusal.empty() ? Refuse(refusal)
                                           : DescribePreview(previews.back(), previews.size() > 1);
     SetMouseCursor(cursor);
+    WarnOfMoveInsteadOfAttack();
     TellOfChosenButton();
     if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }

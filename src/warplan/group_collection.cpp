@@ -77,6 +77,15 @@ void PlayerAIGroupCollection::ToggleSelectionGroup(int number) {
         Areas.push_back({.Group = number});
 }
 
+void PlayerAIGroupCollection::RenumberSelectionGroup(int before, int now) {
+    const auto area = std::ranges::find(Areas, before, &PlayerAIGroupArea::Group);
+    if (area == Areas.end()) return;
+    if (HasSelectionGroup(now))
+        Areas.erase(area);
+    else
+        area->Group = now;
+}
+
 bool PlayerAIGroupCollection::HasRegion(int region) const {
     if (region != AnyRegion) return std::ranges::count(Areas, region, &PlayerAIGroupArea::Region) > 0;
     return std::ranges::none_of(Areas, [](const PlayerAIGroupArea& area) { return area.Region >= 0; });

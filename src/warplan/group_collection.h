@@ -42,6 +42,7 @@ struct PlayerAIGroupCollection {
     // AnyRegion and AllSelectionGroups remove all entries of their kind, and are had when there is none.
     void ToggleRegion(int region);
     void ToggleSelectionGroup(int number);
+    void RenumberSelectionGroup(int before, int now);
     bool HasRegion(int region) const;
     bool HasSelectionGroup(int number) const;
     void RemoveArea(const PlayerAIGroupArea* area);

@@ -18,6 +18,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/selection_group.h"
 #include "units/unit_queries.h"
 #include "warplan/launch_selection.h"
 #include "warplan/plan_timing.h"
@@ -116,6 +117,10 @@ StrikeObstacle ExplainNoAttackers(PlayerAISubPlan& subPlan) {
         return IsOperational(*entry.unit) && entry.unit->ExcludedFromStrikePlan >> slot & 1;
     };
     if (std::ranges::any_of(wanted, isLeftOut)) return StrikeObstacle::AttackersLeftOut;
+    auto isGroupGone = [](const PlayerAIGroupArea& area) {
+        return area.IsGroup() && !FindSelectionGroup(LocalPlayer, area.Group);
+    };
+    if (std::ranges::any_of(subPlan.Attackers.Areas, isGroupGone)) return StrikeObstacle::GroupGone;
     return AreAttackersAboard(subPlan) ? StrikeObstacle::AttackersAboard : StrikeObstacle::NoAttackers;
 }
 

@@ -26,6 +26,16 @@ void CloseUpExclusions(Unit& unit, int deletedSlot) {
         if (guest.unit) CloseUpExclusions(*guest.unit, deletedSlot);
 }
 
+// Also those that the open plan had.
+std::vector<PlayerAIGroupCollection*> ListAllAttackers() {
+    std::vector<StrategicPlan*> plans = ThePlans.List();
+    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
+    std::vector<PlayerAIGroupCollection*> all;
+    for (const StrategicPlan* plan : plans)
+        for (const auto& subPlan : plan->SubPlans) all.push_back(&subPlan->Attackers);
+    return all;
+}
+
 }  // namespace
 
 StrategicPlan::StrategicPlan() {
@@ -129,12 +139,12 @@ const StrategicPlan* FindPlanWithWaveFor(const Unit& unit) {
 }
 
 bool IsSelectionGroupInPlan(int number) {
-    std::vector<StrategicPlan*> plans = ThePlans.List();
-    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
-    return std::ranges::any_of(plans, [&](const StrategicPlan* plan) {
-        return std::ranges::any_of(plan->SubPlans,
-                                   [&](const auto& subPlan) { return subPlan->Attackers.HasSelectionGroup(number); });
-    });
+    return std::ranges::any_of(ListAllAttackers(), [&](const auto* each) { return each->HasSelectionGroup(number); });
+}
+
+void RenumberSelectionGroupInPlans(int before, int now) {
+    for (PlayerAIGroupCollection* attackers : ListAllAttackers()) attackers->RenumberSelectionGroup(before, now);
+    WriteReconnectPlans();
 }
 
 std::array<bool, PlanIconCount> MarkFreeIcons() {

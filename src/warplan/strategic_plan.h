@@ -80,5 +80,6 @@ int GetPlanSlotIndex(const StrategicPlan& plan);
 const StrategicPlan* FindPlanWithWaveFor(const Unit& unit);
 // Among its attackers, whether or not there still is such a group.
 bool IsSelectionGroupInPlan(int number);
+void RenumberSelectionGroupInPlans(int before, int now);  // the same units have another key
 std::array<bool, PlanIconCount> MarkFreeIcons();
 void DeletePlanSlot(StrategicPlan& plan);  // later plans move up

@@ -31,7 +31,8 @@ enum class StrikeObstacle {
     WeaponsBanned,
     NoRegion,
     AttackersInOtherPart,  // of the same plan
-    TargetsBesieged        // by our own side
+    TargetsBesieged,       // by our own side
+    GroupGone              // of attackers
 };
 
 bool CanOccupy(const UnitType& type);

@@ -207,7 +207,7 @@ TEST_F(PlannerPlaying, ALookIntoTheMenuLeavesAStrikeItsTiming) {
     EXPECT_FALSE(strike.CurrentTarget.empty());
 }
 
-TEST_F(PlannerPlaying, ANewGroupTakesNoPartInAStrikeOfOneThatIsGone) {
+TEST_F(PlannerPlaying, AStrikeKeepsToItsGroup) {
     Stock(LocalPlayer, "SubmarineMissile", 20);
     std::vector<Unit*> boats;
     for (float east : {-3000.f, -2700.f, -2400.f, -2100.f})
@@ -227,18 +227,24 @@ TEST_F(PlannerPlaying, ANewGroupTakesNoPartInAStrikeOfOneThatIsGone) {
     strike.Targets.ToggleUnitType(CityUnitType, true);
     strike.EnemyBitscale = PlayerSet(CityNamed("Moscow").Owner);
     CommitPlanEdit();
-    auto nextWave = [&] {
-        strike.Command(PlayerAISubPlan::Continue);
+    auto attackersAfter = [&](PlayerAISubPlan::Order command) {
+        EXPECT_TRUE(game.RunUntil([&] { return strike.ComputeState == PlayerAISubPlan::Idle; }, 200));
+        strike.Command(command);
         EXPECT_TRUE(game.RunUntil([&] { return strike.ComputeState == PlayerAISubPlan::Idle; }, 200));
         return std::set<Unit*>(strike.Attacker.begin(), strike.Attacker.end());
     };
     const std::set<Unit*> attackers{boats[0], boats[1]};
-    ASSERT_EQ(nextWave(), attackers);
-    ClearSelectionGroupByNumber(striking);
+    constexpr int OtherKey = 6;
+    AssignSelectionGroup(OtherKey);
+    EXPECT_EQ(attackersAfter(PlayerAISubPlan::Refresh), attackers);
+    ASSERT_EQ(attackersAfter(PlayerAISubPlan::Continue), attackers);
+    ClearSelectionGroupByNumber(OtherKey);
     game.Frames(5);
-    ASSERT_FALSE(FindSelectionGroup(LocalPlayer, striking));
+    ASSERT_FALSE(FindSelectionGroup(LocalPlayer, OtherKey));
     makeGroup(*boats[2], *boats[3]);
-    EXPECT_EQ(nextWave(), attackers);
+    EXPECT_EQ(attackersAfter(PlayerAISubPlan::Continue), attackers);
+    EXPECT_EQ(attackersAfter(PlayerAISubPlan::Refresh), std::set<Unit*>());
+    EXPECT_EQ(strike.Obstacle, StrikeObstacle::GroupGone);
 }
 
 TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {

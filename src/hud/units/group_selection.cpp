@@ -72,6 +72,7 @@ int AssignSelectionGroup(int number) {
     group.signature = 0;
     if (SelectionGroup* same = FindSelectionGroupForUnits(selection)) {
         group.Name = same->Name;
+        RenumberSelectionGroupInPlans(same->number, number);
         Clear(*same);
     }
     for (Unit* unit : selection) group.members.push_back({unit, unit->UID});

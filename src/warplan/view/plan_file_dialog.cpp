@@ -31,7 +31,9 @@ void ShowPlanFileDialog(bool save) {
     } else if (choice->path.empty()) {
         plan->StopAll(false);
         for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
-    } else if (!ReadPlanFile(*plan, choice->path)) {
+    } else if (ReadPlanFile(*plan, choice->path)) {
+        plan->UpdateDetailedView();  // the simple form shows the range, too
+    } else {
         ShowTimedMessage(GetUIString(BadFileText), 8)->background = true;
     }
 }

@@ -29,6 +29,7 @@
 #include "units/unit_life.h"
 #include "units/unit_place.h"
 #include "units/unit_removal.h"
+#include "world/nearest_ground.h"
 
 using testing::ElementsAre;
 
@@ -264,6 +265,29 @@ TEST_F(Strategy, UnitsThatAGuestLeavesInReserveDontDeployOnTopOfEachOther) {
             EXPECT_TRUE(&one == &other ||
                         one.DistanceKmToMapCoords(other.mapX, other.mapY) >= CurrentMap->MIN_POSITIONING_DISTANCE)
                 << one.DistanceKmToMapCoords(other.mapX, other.mapY);
+}
+
+TEST_F(Strategy, ANavalBaseThatIsLeftInReserveDeploysByTheSea) {
+    UnitType& base = *Type("NavalBase");
+    CurrentMap->TimeToAutoDeploy = 1;
+    AIMatch::RunTo(10);
+    for (WorldState* world : {referenceWorld, headWorld}) world->players[3].AvailableUnits = {{&base, 6, 0}};
+    LocalPlayer = 3;
+    AutoDeployReserve();
+    LocalPlayer = -1;
+    AIMatch::RunTo(30);
+    const RasterReader sea = CurrentMap->BaseWaterRaster.Read();
+    int deployed = 0;
+    for (const UnitNode& node : headWorld->units) {
+        if (node.unit->Type != &base || node.unit->Owner != 3) continue;
+        const GlobePoint& place = node.unit->Position;
+        const Vec2 here{place.mapX, place.mapY};
+        const std::optional<Vec2> water = FindNearestWaterPoint(*sea, here, here);
+        ASSERT_TRUE(water);
+        EXPECT_LT(place.DistanceKmToMapCoords(water->x, water->y), base.ProductionPlacementRadius);
+        deployed++;
+    }
+    EXPECT_EQ(deployed, 6);
 }
 
 TEST_F(Strategy, AllThatItRemembersSurvivesASaveAndPlayGoesOn) {

@@ -26,6 +26,11 @@ int ChooseLandCategory(const UnitType& type, int player) {
     return airways > 0 ? PlacementAirbase : PlacementRadar;
 }
 
+bool BuildsShips(const UnitType& type) {
+    return std::ranges::any_of(type.ProducesUnits,
+                               [](const auto& product) { return IsShipClass(product.type->UnitClass); });
+}
+
 const AIPoint* ChoosePlace(const UnitType& type, int player) {
     auto find = [&](int category, PlayerSet sides, bool perOwner) {
         return CollectAIPoints({.player = player, .category = category, .fullCheck = true, .perOwner = perOwner},
@@ -34,10 +39,12 @@ const AIPoint* ChoosePlace(const UnitType& type, int player) {
     const PlayerSet others = GetActivePlayerMask() - PlayerSet(player);
     if (IsShipClass(type.UnitClass)) return find(PlacementNavalBase, PlayerSet(player), false);
     if (type.UnitClass == SatelliteClass) return find(PlacementOrbit, others, true);
+    const auto findShore = [&] { return find(PlacementShore, PlayerSet(player), true); };
+    if (const AIPoint* shore = BuildsShips(type) ? findShore() : nullptr) return shore;
     for (int category : {ChooseLandCategory(type, player), int{PlacementOverHorizonRadar}, int{PlacementCityDefence},
                          int{PlacementObjectDefence}, int{PlacementMobileMissile}})
         if (const AIPoint* point = find(category, others, false)) return point;
-    return find(PlacementShore, PlayerSet(player), true);
+    return findShore();
 }
 
 // False when there is no place for it.

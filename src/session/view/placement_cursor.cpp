@@ -47,7 +47,7 @@
 
 namespace {
 
-constexpr int RangeOfText = 3517;
+constexpr int RangeOfText = 3517, OneGoesAboardText = 4770;
 constexpr float EarthRadiusKm = 6400;
 
 // Where a click would put the unit in hand.
@@ -183,6 +183,8 @@ void PlaceUnitsAtCursor() {
     if (!drop.host) NoteComingUnit(*type, true);
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     EndPlacement(true);
+    if (drop.host && !companions.empty())
+        CommentClick(FormatText(GetUIString(OneGoesAboardText), hudkit::NameOf(*type)));
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
     if (IsShiftDown() && companions.empty() && HasUnitTypeWithCount(reserve, type) &&

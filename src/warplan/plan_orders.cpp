@@ -7,6 +7,7 @@
 #include "ai/missions/distribution.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
+#include "rules/missiles/targeting.h"
 #include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -129,13 +130,23 @@ bool IsBanned(const PlanAssignment& strike) {
     return AreWeaponsBanned(*strike.shooter, GetWeapons(*strike.shooter, strike.config), strike.target);
 }
 
+bool IsHarmless(const PlanAssignment& strike) {
+    const Unit& shooter = *strike.shooter;
+    const MissileType* missile =
+        ChooseLongestRangeWeapon(shooter, GetWeapons(shooter, strike.config), strike.target).Missile();
+    return strike.target->City && missile && !CanAffectUnit(*missile, strike.target);
+}
+
 StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
     const auto hasOrders = [](const Unit* unit) { return !unit->WarPlanState->PlannedOrders.empty(); };
     if (std::ranges::any_of(subPlan.Attacker, hasOrders)) {
-        const bool banned = std::ranges::all_of(subPlan.Attacker, [](const Unit* unit) {
-            return std::ranges::all_of(unit->WarPlanState->Assignments, IsBanned);
-        });
-        return banned ? StrikeObstacle::WeaponsBanned : StrikeObstacle::None;
+        const auto areAll = [&](bool (&isSo)(const PlanAssignment&)) {
+            return std::ranges::all_of(subPlan.Attacker, [&](const Unit* unit) {
+                return std::ranges::all_of(unit->WarPlanState->Assignments, isSo);
+            });
+        };
+        if (areAll(IsBanned)) return StrikeObstacle::WeaponsBanned;
+        return areAll(IsHarmless) ? StrikeObstacle::HarmlessShells : StrikeObstacle::None;
     }
     if (subPlan.Attacker.empty()) return ExplainNoAttackers(subPlan);
     if (strikes.targets.empty()) {

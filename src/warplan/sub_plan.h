@@ -32,7 +32,8 @@ enum class StrikeObstacle {
     NoRegion,
     AttackersInOtherPart,  // of the same plan
     TargetsBesieged,       // by our own side
-    GroupGone              // of attackers
+    GroupGone,             // of attackers
+    HarmlessShells         // guns alone, against cities
 };
 
 bool CanOccupy(const UnitType& type);

@@ -209,6 +209,21 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     }
 }
 
+TEST_F(Strikes, APlanTellsThatShellsHarmNoCity) {
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    for (const char* type : {"MissileBoat", "Cruiser"}) {
+        const Unit& ship = Add(type, LocalPlayer, Near("Algiers", 0, -100));
+        PlayerAISubPlan& plan = MakePlan({type}, {});
+        plan.Targets.Units = {city.CityUnit.reference};
+        plan.EnemyBitscale = PlayerSet(city.Owner);
+        Run(plan, Refresh);
+        EXPECT_FALSE(PlannedTargets(ship).empty()) << type;
+        EXPECT_EQ(plan.Obstacle == StrikeObstacle::HarmlessShells, ship.Type == Type("MissileBoat")) << type;
+    }
+}
+
 TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     PlayerAISubPlan& first = MakePlan({"MissileSilo"}, {"VirtualCity"});

@@ -40,8 +40,8 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
-constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668,
-                                 3669, 3670, 3671, 3526, 3882, 4980, 4936, 4760};
+constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669,
+                                 3670, 3671, 3526, 3882, 4980, 4936, 4760, 4952};
 constexpr int AlsoAtPeaceText = 3704, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
@@ -115,7 +115,10 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
         if (plan.IsRunning() && AwaitsNextStart(*subPlan)) return GetUIString(NewPartText);
         const StrikeObstacle obstacle = subPlan->Obstacle;
         if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
-        if (!hasOrders || obstacle == StrikeObstacle::WeaponsBanned || obstacle == StrikeObstacle::AttackersInOtherPart)
+        const bool hasOrdersToo = obstacle == StrikeObstacle::WeaponsBanned ||
+                                  obstacle == StrikeObstacle::AttackersInOtherPart ||
+                                  obstacle == StrikeObstacle::HarmlessShells;
+        if (!hasOrders || hasOrdersToo)
             return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
     }
     return {};

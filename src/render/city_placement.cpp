@@ -19,6 +19,7 @@
 #include "rules/weapons/weapon_config.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
@@ -55,6 +56,7 @@ const MissileType* FindBestStrikeWeapon(Unit*& carrier) {
 int EstimateStrike(const City& city, const MissileType* weapon, Unit* carrier) {
     int population = city.Population.reference;
     if (LocalPlayer < 0 || !weapon) return population;
+    if (HasSurrendered(city.Owner)) return 0;  // nobody gains points by it any more
     return int(std::lround(EstimateCityStrikeDamage(LocalPlayer, city, weapon, carrier, -1, population)));
 }
 

@@ -202,6 +202,7 @@ void AddNodeText(NodeText& text, const Node& node) {
     bool degrades = type.CompanionMissile && type.CompanionMissile->ProductionCostDegrades;
     for (const MissileLoadEntry& weapon : ListCostlyWeapons(type)) {
         text.AddLine(FormatText(GetUIString(ComesWithText), weapon.Count, NameOf(*weapon.type)), 2, InfoValueColour);
+        if (IsBannedByTreaty(weapon.type)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
         degrades |= weapon.type->ProductionCostDegrades;
     }
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)

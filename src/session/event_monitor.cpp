@@ -191,6 +191,7 @@ enum {
     OurDeedText = 4722,
     HomeBaseText = 4901,
     UnknownBaseText = 4902,
+    HitByUnseenText = 4903,
     NoEnemyText = 4990,
 };
 
@@ -330,6 +331,8 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         if (death.unit == event.unit2 && death.IsRecent())
             return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
     if (!event.value) return text;
+    if (const MissileType* weapon = FindMissileTypeById(int32_t(event.value)))
+        return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType));
     const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));
     if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
     if (event.unit2 && killer->Owner == event.unit2->Owner)

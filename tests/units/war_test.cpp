@@ -361,6 +361,17 @@ TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
     FreeLanguageTables();
 }
 
+TEST_F(War, TheNewsOfALossNamesTheWeaponWhenNobodySawTheAttacker) {
+    Unit& boat = Add("LandingShip", LocalPlayer, AtSea(0));
+    Attack(Add("AttackSubmarine", enemy, AtSea(30)), boat);
+    EXPECT_TRUE(Play(
+        [] {
+            return std::ranges::any_of(
+                EventLog, [](const EventLogEntry& entry) { return entry.text.find("Hit by: ") != std::string::npos; });
+        },
+        3000));
+}
+
 TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
     Unit& base = Add("AirBase", enemy, Near("Madrid", -40, 260));
     Add("Awacs", enemy, Near("Madrid", -40, 160));  // it shows the base its targets

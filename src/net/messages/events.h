@@ -70,7 +70,8 @@ constexpr PlayerSet TakersOfValue(int64_t value) { return PlayerSet::FromBits(ui
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
-// The value of a loss is the UID of who did it, 0 for nobody.
+// The value of a loss is the UID of who did it, 0 for nobody. When nobody saw him it is the id of his missile's type,
+// or this.
 constexpr int UnseenKiller = -1;
 
 // The end of a unit's orders; its value is an OrdersEnd.

@@ -223,7 +223,9 @@ int GetKillerForNews(const Unit& unit) {
     const Unit* killer = unit.DestroyedByThisUnit;
     if (!killer || unit.Owner < 0) return 0;
     const bool isKnown = killer->Owner >= 0 && killer->Visibility[size_t(unit.Owner)].ghost;
-    return isKnown ? int(killer->UID) : UnseenKiller;
+    if (isKnown) return int(killer->UID);
+    const MissileType* weapon = unit.DestroyedByThisMissileType;
+    return weapon ? weapon->Id : UnseenKiller;
 }
 
 }  // namespace

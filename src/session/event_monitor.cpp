@@ -82,7 +82,7 @@ constexpr CodeRow CodeRows[] = {
     {2147, 92, Alarm | Loss, TechnologyName},
 
     {2104, 78, Category},  // cities and regions
-    {2105, 87, Alarm},
+    {QueueEmptyEvent, 87, Alarm, TypeName},
     {2145, 88, Alarm, TypeOrOtherName},
     {2165, 22, Alarm | Loss, CityName},
     {2166, 29, Alarm | Loss, CityName},
@@ -189,6 +189,7 @@ enum {
     OutOfReachText = 4656,
     KillerReachText = 4721,
     OurDeedText = 4722,
+    DroppedText = 4750,
     HomeBaseText = 4901,
     UnknownBaseText = 4902,
     HitByUnseenText = 4903,
@@ -269,6 +270,7 @@ std::string Spell(Word word, const EventParams& event) {
 int ChooseText(int code, const EventParams& event) {
     if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
+    if (event.unitType && code == QueueEmptyEvent) return DroppedText;
     if (code == RegionInvadedEvent && event.unit2)
         return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
     if (code == OrdersDoneEvent)

@@ -77,6 +77,9 @@ constexpr int UnseenKiller = -1;
 // The end of a unit's orders; its value is an OrdersEnd.
 constexpr int OrdersDoneEvent = 2111;
 
+// With a type it tells of what has left the queue since it can't be built any more.
+constexpr int QueueEmptyEvent = 2105;
+
 // Its value tells whether the reserve has the unit again.
 constexpr int UnitDismantledEvent = 2118;
 

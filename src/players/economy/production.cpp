@@ -24,7 +24,6 @@ namespace {
 
 // Numbers of the event log's texts.
 enum ProductionEvent {
-    QueueEmptyEvent = 2105,
     UnitProducedEvent = 2112,
     MissileProducedEvent = 2140,
     AircraftProducedEvent = 2154,
@@ -68,6 +67,11 @@ void DeliverMissile(MissileType& type, int player) {
     if (!PlayerTable[player].AI) SendEventNotifyType(player, MissileProducedEvent, type.CompanionUnitType, 0);
 }
 
+void TellOfDropped(const ConstructionItem& item, int player) {
+    UnitType* type = item.unitType ? item.unitType : item.missileType->CompanionUnitType;
+    if (!PlayerTable[player].AI) SendEventNotifyType(player, QueueEmptyEvent, type, 0);
+}
+
 // Unless somebody orders more by himself.
 void TellOfEmptyQueue(const ConstructionItem& last, int player) {
     if (PlayerTable[player].AI) return;
@@ -95,9 +99,11 @@ void RunConstructionQueue(int player, float points) {
         if (state.ConstructionQueueItemPriority == UrgentPriority) state.ConstructionQueueItemPriority = 0;
         if (possible) points -= finished.remainingCost;
         if (!world.isHead) continue;
-        if (possible && finished.unitType)
+        if (!possible)
+            TellOfDropped(finished, player);
+        else if (finished.unitType)
             DeliverUnit(*finished.unitType, player, state);
-        else if (possible && finished.missileType)
+        else if (finished.missileType)
             DeliverMissile(*finished.missileType, player);
         if (queue.empty()) TellOfEmptyQueue(finished, player);
     }

@@ -64,6 +64,12 @@ class Missions : public StagedForces {
         GoToWar(Gallia, victim);
         for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
     }
+
+    static void GuardTheCoast() {
+        for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+        for (const char* city : {"Marseille", "Marseille", "Marseille", "Marseille", "Lyon", "Lyon"})
+            Form(Gallia, "TankGroup", {"Tank"}, At(city));
+    }
 };
 
 TEST_F(Missions, AreRankedByKindReachNeedAndWeight) {
@@ -316,6 +322,29 @@ TEST_F(Missions, AUnitIsSparedWhenItsOwnerBecomesAPartnerWhileItIsHunted) {
     ChangeRelation(Adria, Anatolia, RelationPartnership, 0);
     ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
     EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 4000));
+}
+
+TEST_F(Missions, APartnerWhoStationsTroopsIsNeitherAttackedNorFledFrom) {
+    GuardTheCoast();
+    for (int i = 0; i < 10; i++) Put(Adria, "Tank", At("Rome"));  // who is weaker is no rival
+    ChangeRelation(Gallia, Adria, RelationPartnership, 0);
+    ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
+    for (int more : {5, 7}) {
+        for (int i = 0; i < more; i++) Put(Adria, "Tank", At("Marseille"));
+        EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 6000));
+        for (const Unit* unit : ListUnitsOf(Gallia)) EXPECT_EQ(GetRegionIndex(*unit), RegionOf("Paris").Index);
+    }
+}
+
+TEST_F(Missions, AnIntruderHasTimeToAnswerTheDemandToLeave) {
+    GuardTheCoast();
+    CurrentMap->ScoringMode = ScoringConquest;  // without a global war
+    PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+    for (int i = 0; i < 5; i++) Put(Adria, "Tank", At("Marseille"));
+    ASSERT_TRUE(RunUntil([] { return bool(FindOpenOfferBetween(Gallia, Adria)); }, 1000));
+    auto isAtWar = [] { return IsAtWarWith(Gallia, Adria); };
+    EXPECT_FALSE(RunUntil(isAtWar, 5000));
+    EXPECT_TRUE(RunUntil(isAtWar, 1000));
 }
 
 TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {

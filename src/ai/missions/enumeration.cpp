@@ -19,7 +19,8 @@ constexpr float ForcedWeight = 10, SecondaryBorderWeight = 0.25f, HinterlandWeig
 // Gives every region that matters its mission.
 class RegionSurvey {
   public:
-    RegionSurvey(AIMissionSet& set, const AIStrategy& strategy) : m_set(set), m_strategy(strategy) {}
+    RegionSurvey(AIMissionSet& set, const AIStrategy& strategy)
+        : m_set(set), m_strategy(strategy), m_intruders(set.TargetMask - GetSideMask(strategy.player)) {}
 
     void File(Region& region) {
         const int player = m_strategy.player;
@@ -29,7 +30,7 @@ class RegionSurvey {
         if (!ours && !isTarget) return;
 
         const Surroundings around = LookAround(region);
-        const bool entered = bool(m_set.TargetMask & region.OccupationBitscale);
+        const bool entered = bool(m_intruders & region.OccupationBitscale);
         const bool coastal = !region.CoastalWaterAreas.empty();
         const bool approved = IsRegionApproved(m_strategy, region.Index);
         if (ours && entered)
@@ -56,7 +57,7 @@ class RegionSurvey {
         for (const RegionLink& link : region.Links) {
             const Region& next = *link.Region;
             const bool own = next.Owner == m_strategy.player;
-            const bool threatened = own && m_set.TargetMask & next.OccupationBitscale;
+            const bool threatened = own && m_intruders & next.OccupationBitscale;
             around.hostile |= threatened || m_set.HostileMask.Has(next.Owner);
             around.secondary |= m_set.SecondaryMask.Has(next.Owner);
             around.safeBase |= own && !threatened;
@@ -90,6 +91,7 @@ class RegionSurvey {
 
     AIMissionSet& m_set;
     const AIStrategy& m_strategy;
+    const PlayerSet m_intruders;  // partners may stand where they like
 };
 
 // Isolated lands whose owners can't build troops there are easy prey.

@@ -10,15 +10,12 @@
 #include "rules/units/ground.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
+#include "state/relations.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 
 namespace {
-
-Unit* FindNearestVisibleEnemy(const Unit& unit, std::vector<Unit*> enemies) {
-    std::erase_if(enemies, [&](const Unit* enemy) { return !IsSeenBy(unit.Owner, *enemy); });
-    return FindLeast(enemies, [&](const Unit& enemy) { return AngleToLocation(unit, enemy.Position); });
-}
 
 // How many of a city's units must stay when only so much of their strength is needed. A group stays or goes as a whole.
 size_t CountToKeep(std::vector<Unit*>& units, float strength, float needed) {
@@ -93,9 +90,20 @@ class Placement {
         GetPlan(unit)->MissionDestination = {.Region = m_mission.Region->Index, .Invasion = invasion};
     }
 
+    // An invasion begins the war. Who has only come in is asked to leave first.
+    bool MayAttack(const Unit& enemy) const {
+        return m_mission.Kind != DefendMission || IsAtWarWith(m_strategy.player, enemy.Owner) ||
+               HasSurrendered(enemy.Owner);
+    }
+
+    Unit* FindNearestTarget(const Unit& unit, std::vector<Unit*> enemies) const {
+        std::erase_if(enemies, [&](const Unit* enemy) { return !IsSeenBy(unit.Owner, *enemy) || !MayAttack(*enemy); });
+        return FindLeast(enemies, [&](const Unit& enemy) { return AngleToLocation(unit, enemy.Position); });
+    }
+
     // Against the nearest enemy at the city, or to the city itself.
     void AssignNearestEnemyOrCity(const Unit& unit, int city) {
-        const Unit* enemy = FindNearestVisibleEnemy(unit, m_enemy.CityThreats[city].Units);
+        const Unit* enemy = FindNearestTarget(unit, m_enemy.CityThreats[city].Units);
         if (enemy && DistanceKmToLocation(*enemy, CityAt(city).Position) < 2 * enemy->Type->OccupationRadius)
             SendAgainst(unit, *enemy);
         else
@@ -185,7 +193,7 @@ class DefencePlacement : public Placement {
                 continue;
             }
             GetPlan(unit)->Region = m_mission.Region->Index;
-            if (const Unit* attacker = FightsAt(unit, city) ? nullptr : FindNearestVisibleEnemy(unit, attackers))
+            if (const Unit* attacker = FightsAt(unit, city) ? nullptr : FindNearestTarget(unit, attackers))
                 SendAgainst(unit, *attacker);
         }
     }

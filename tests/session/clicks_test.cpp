@@ -404,3 +404,25 @@ TEST_F(Clicks, TakeBackAChangeOfFormForAllThatAreChosen) {
         }
     }
 }
+
+// The rest of the army follows into the room that they leave.
+TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
+    for (const float kmToShip : {80.0f, 400.0f}) {
+        Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, 20 - kmToShip));
+        std::vector<Unit*> tanks, infantry;
+        for (int i = 0; i < 4; i++) tanks.push_back(&Add("Tank", LocalPlayer, Near("Algiers", 5.0f * i, 20)));
+        for (int i = 0; i < 8; i++) infantry.push_back(&Add("Infantry", LocalPlayer, Near("Algiers", 5.0f * i, 25)));
+        Unit& leader = *tanks.front();
+        for (const std::vector<Unit*>& troops : {tanks, infantry})
+            for (Unit* unit : troops)
+                if (unit != &leader) GiveOrder(*unit, InitUnitOrder(otFollow, leader.Position, &leader), true);
+        ASSERT_TRUE(Play([&] { return leader.Group && leader.Group->members.size() == 11; }, 100));
+        Choose({tanks[0], tanks[1], tanks[2], tanks[3]});
+        EXPECT_TRUE(Click(RightUp, ship.Position, &ship).accepted);
+        auto areAboard = [&](const std::vector<Unit*>& troops) {
+            return std::ranges::count(troops, &ship, [](const Unit* unit) { return unit->Host; });
+        };
+        EXPECT_TRUE(Play([&] { return areAboard(tanks) == 4 && areAboard(infantry) == 2; }, 6000))
+            << kmToShip << ": " << areAboard(tanks) << " tanks, " << areAboard(infantry) << " infantry";
+    }
+}

@@ -204,10 +204,16 @@ TEST_F(Engagement, AGroupFollowsItsLeaderAboardAsFarAsThereIsRoom) {
         members.push_back(&Add("Tank", 0, leader.Position.mapX, 0.35f));
         members.back()->CurrentOrder = {InitUnitOrder(otFollow, leader.Position, &leader)};
     }
+    Unit& other = Add("LandingShip", 0, 0.25f, 0.35f);
+    Unit& boundElsewhere = Add("Tank", 0, leader.Position.mapX, 0.35f);
+    boundElsewhere.CurrentOrder = {InitUnitOrder(otBoard, other.Position, &other),
+                                   InitUnitOrder(otFollow, leader.Position, &leader)};
     RebuildUnitGroups(0);
+    ASSERT_EQ(boundElsewhere.Group, leader.Group);
     ship.CurrentOrder = {InitUnitOrder(otBoard, ship.Position, &leader)};
     HandOverGroupBoarding(leader, ship);
     ApplyQueuedUnitCommands();
+    EXPECT_FALSE(HasOrderOfKind(boundElsewhere, otBoard, &ship));
     EXPECT_EQ(std::ranges::count_if(members, [&](Unit* unit) { return HasOrderOfKind(*unit, otBoard, &ship); }),
               room - 1);
 }

@@ -66,15 +66,17 @@ struct OrderedUnits {
 };
 
 // A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked.
-OrderedUnits ChooseOrderedUnits(bool launches = false) {
+OrderedUnits ChooseOrderedUnits(int command) {
     Unit* first = GetSelectedUnit();
     if (!first || !IsUnitOwnedByLocalPlayer(*first)) return {};
     const std::vector<Unit*> selection = GetSelectedUnitList();
+    const Unit* hovered = GetLiveHoveredHudUnit();
     if (const UnitGroup* group = first->Group; group && group->leader && group->leader->Selected && !selection.empty())
         if (std::ranges::all_of(selection, [&](const Unit* unit) {
-                return unit == group->leader || GetLeaderToFollow(*unit) == group->leader;
+                return unit == group->leader ||
+                       (unit->Group == group && GoesWithChosenLeader(*unit, command == CursorMove ? hovered : nullptr));
             }))
-            return {{launches ? first : group->leader}, false};
+            return {{IsLaunch(command) ? first : group->leader}, false};
 
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
@@ -437,7 +439,7 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
         NoPreview = Explain(speaker->why, *speaker->unit, speaker->point, hovered);
 }
 
-void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits(IsLaunch(GetArmedCommand(GetHudPanelToggles())))); }
+void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits(GetArmedCommand(GetHudPanelToggles()))); }
 
 // A patrol that goes along with its carrier has its point told from there.
 static const GlobePoint& GetGoal(const OrderPreview& preview) {
@@ -506,7 +508,7 @@ static void RefuseOrder(const std::string& reason) {
 
 void IssuePreviewOrders() {
     if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
-        OrderedUnits ordered = ChooseOrderedUnits();
+        OrderedUnits ordered = ChooseOrderedUnits(CursorMove);
         LetTroopsLeadTo(city, ordered.units);
         PreviewOrdersOf(ordered);
     }
@@ -529,9 +531,9 @@ void IssueOrdersAtCursor() {
     const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     const Unit* shown = GetSelectedUnit();
     if (!cursor || !shown) return;
-    const bool launches =
-        IsLaunch(GetArmedCommand(GetHudPanelToggles())) && !GoesItself(*shown, !IsWaterAt(cursor->mapX, cursor->mapY));
-    auto [units, several] = ChooseOrderedUnits(launches);
+    const int armed = GetArmedCommand(GetHudPanelToggles());
+    const bool launches = IsLaunch(armed) && !GoesItself(*shown, !IsWaterAt(cursor->mapX, cursor->mapY));
+    auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(std::ranges::count_if(units, GoesByItself));

@@ -22,7 +22,10 @@ struct Berth {
         for (Unit* unit : ListQueuedBoardTargets(transport)) Book(*unit);
     }
 
-    void Book(Unit& unit) { boarders.emplace_back(&unit, 1); }
+    void Book(Unit& unit) {
+        if (std::ranges::find(boarders, &unit, &PlannedBoarders::value_type::first) == boarders.end())
+            boarders.emplace_back(&unit, 1);
+    }
     bool HasRoomFor(const Unit& unit) const {
         PlannedBoarders others = boarders;
         return CanHostUnit(*transport, unit, false, &others);
@@ -72,11 +75,13 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
 void HandOverGroupBoarding(Unit& leader, Unit& host) {
     if (!InHeadWorld() || !leader.Group || leader.Group->leader != &leader) return;
     std::vector<Berth> berths = ListBerths(host);
-    if (!HasOrderOfKind(host, otBoard, &leader)) berths.front().Book(leader);
+    berths.front().Book(leader);
+    for (const UnitGroupMember& member : leader.Group->members)
+        for (Berth& berth : berths)
+            if (HasOrderOfKind(*member.unit, otBoard, berth.transport)) berth.Book(*member.unit);
     for (const UnitGroupMember& member : leader.Group->members) {
         Unit& unit = *member.unit;
-        auto isBoarding = [&](const Berth& berth) { return HasOrderOfKind(unit, otBoard, berth.transport); };
-        if (unit.Type->UnitClass != GroundClass || std::ranges::any_of(berths, isBoarding)) continue;
+        if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otBoard)) continue;
         auto takes = [&](const Berth& berth) { return berth.HasRoomFor(unit) && SendAboard(unit, *berth.transport); };
         if (const auto berth = std::ranges::find_if(berths, takes); berth != berths.end()) berth->Book(unit);
     }

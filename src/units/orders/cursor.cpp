@@ -68,7 +68,7 @@ struct Command {
     OrderList Refuse(OrderRefusal reason) const { return ::Refuse(why, reason); }
 
     OrderList Move() {
-        if (const Unit* leader = GetLeaderToFollow(unit); leader && leader->Selected) return {};
+        if (GoesWithChosenLeader(unit, other)) return {};
         if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor))
             return Refuse(OrderRefusal::TooFar);
         if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return Refuse(OrderRefusal::StandsThere);
@@ -313,6 +313,18 @@ OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, 
                                                : OrderList();
     if (why) *why = orders.empty() ? reason : OrderRefusal::None;
     return orders;
+}
+
+bool GoesWithChosenLeader(const Unit& unit, const Unit* other) {
+    Unit* leader = GetLeaderToFollow(unit);
+    if (!leader || !leader->Selected) return false;
+    if (!other || AllSelected(*unit.Group)) return true;
+    PlannedBoarders before{{leader, 1}};
+    for (const UnitGroupMember& member : unit.Group->members) {
+        if (member.unit == &unit) break;
+        if (member.unit->Selected) before.emplace_back(member.unit, 1);
+    }
+    return !CanHostUnit(*other, unit, false, &before);
 }
 
 OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route, OrderRefusal* why) {

@@ -53,6 +53,9 @@ enum class OrderRefusal {
 // None or one order; of a landing the launch with its way. `why` tells of none, and is None with an order.
 OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
                              const CursorManner& manner, OrderRefusal* why = nullptr);
+// Whether the order of its chosen leader moves the unit as well. Aboard the other unit a whole group follows him, but
+// when only some of it are chosen, those who find room go by themselves.
+bool GoesWithChosenLeader(const Unit& unit, const Unit* other);
 OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route, OrderRefusal* why = nullptr);
 // Why the host can't send off one of the type that the launch command stands for, counted from 0.
 OrderRefusal FindLackOfGuests(const Unit& host, size_t slot);

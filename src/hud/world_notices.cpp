@@ -254,6 +254,10 @@ void ListenForWorldNotices() {
         constexpr int NoPortText = 4974;
         ShowNews(FormatText(GetUIString(NoPortText), GetDisplayName(ship)), PaletteWarning, NewsOf::Us);
     });
+    Happened.peaceStopsPlan.Tell([](const std::string& plan, int player) {
+        constexpr int PlanStopsText = 4730;
+        NoteInJournal(FormatText(GetUIString(PlanStopsText), plan, hudkit::NameOf(PlayerTable[player])));
+    });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
     Happened.frameStepped.Tell(LetScriptsSpeak);
     Happened.gameEnded.Tell([] { ScriptsWait.clear(); });

@@ -104,7 +104,8 @@ struct WorldEvents {
     Event<const Technology&> technologyBecameAvailable;
     Event<std::string_view, int> built;  // for the local player: the type's name and id
     Event<> missilesOrdered;
-    Event<const Unit&> noPortInReach;  // of a ship that was to load there
+    Event<const Unit&> noPortInReach;               // of a ship that was to load there
+    Event<const std::string&, int> peaceStopsPlan;  // its name, and with whom
 
     // ---- The map ----
     Event<const char*> skinChosen;  // for the interface

@@ -7,6 +7,7 @@
 #include "players/economy/statistics.h"
 #include "seams/plans.h"
 #include "state/player.h"
+#include "state/world_events.h"
 #include "state/world_state.h"
 #include "warplan/strategic_plan.h"
 
@@ -84,6 +85,9 @@ void StopPlansAgainstPlayer(int player) {
     auto aimsAtPlayer = [&](const auto& subPlan) {
         return subPlan->IncludeEnemies || subPlan->EnemyBitscale.Has(player);
     };
-    for (StrategicPlan* plan : ThePlans.List())
-        if (std::ranges::any_of(plan->SubPlans, aimsAtPlayer)) plan->StopAll(true);
+    for (StrategicPlan* plan : ThePlans.List()) {
+        if (!std::ranges::any_of(plan->SubPlans, aimsAtPlayer)) continue;
+        if (plan->IsRunning()) Happened.peaceStopsPlan(plan->GetDisplayName(), player);
+        plan->StopAll(true);
+    }
 }

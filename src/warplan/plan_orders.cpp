@@ -167,6 +167,7 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
         return StrikeObstacle::NoRegion;
     if (invasion.Attacker.empty()) return ExplainNoAttackers(invasion);
     if (invasion.Target.empty()) return StrikeObstacle::NoTargets;
+    if (std::ranges::none_of(invasion.Target, &Unit::City)) return StrikeObstacle::NoCities;
     std::set<int> lands;
     for (const Unit* unit : invasion.Attacker) lands.insert(GetConnectionAreaId(*unit));
     const bool inReach = std::ranges::any_of(

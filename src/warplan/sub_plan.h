@@ -33,7 +33,8 @@ enum class StrikeObstacle {
     AttackersInOtherPart,  // of the same plan
     TargetsBesieged,       // by our own side
     GroupGone,             // of attackers
-    HarmlessShells         // guns alone, against cities
+    HarmlessShells,        // guns alone, against cities
+    NoCities               // to take
 };
 
 bool CanOccupy(const UnitType& type);

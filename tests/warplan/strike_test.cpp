@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 
+#include "core/text/language.h"
 #include "net/messages/unit_supply.h"
 #include "planning_game.h"
 #include "rules/missiles/missile_type.h"
@@ -542,6 +543,29 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
     Frames(1000);
     EXPECT_GT(DistanceKmToLocation(tank, CityNamed("Moscow").Position), 300)
         << "this part is over, though another one of the plan runs";
+}
+
+TEST_F(Strikes, APlanTellsWhatItsTroopsWontTake) {
+    LoadLanguageTables();
+    const City& city = CityNamed("Algiers");
+    Add("Tank", LocalPlayer, Near("Algiers", 0, 90));
+    PlayerAISubPlan& plan = MakePlan({}, {});
+    plan.PlanType = OccupationPlan;
+    plan.ApplyPlanType(true);
+    plan.Targets.ToggleRegion(city.RegionIndex);
+    const StrategicPlan& whole = *ThePlans.Slots[0];
+    for (PlayerAISubPlan::Order command : {Refresh, Continue}) {
+        Run(plan, command);
+        EXPECT_EQ(DescribePlan(whole), "We are at peace with " + PlayerTable[city.Owner].ResolvedName +
+                                           ". To take land there, declare war first");
+    }
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    EXPECT_EQ(DescribePlan(whole), "") << "all others are at peace, and it leaves them alone";
+    Reveal(Add("AirBase", city.Owner, Near("Algiers", 0, 60)));
+    plan.Targets.AllowedTypes = {{Type("AirBase")}};
+    plan.Stop(false);
+    Run(plan, Refresh);
+    EXPECT_EQ(DescribePlan(whole), "Troops are only sent to cities: choose these too");
 }
 
 // ---- Upkeep ----

@@ -6,6 +6,7 @@
 #include "warplan/view/plan_editing.h"
 
 struct InputRecord;
+struct StrategicPlan;
 struct UnitType;
 
 // The war planner's part of the HUD: the strip of round buttons, and the editor of the open plan.
@@ -16,6 +17,8 @@ void ForgetPlanHover();                      // in the frames in which neither s
 bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();
 bool IsMouseOverOpenPlan();
+// Why it does nothing, or what to know before it is started.
+std::string DescribePlan(const StrategicPlan& plan);
 
 // Each tells whether the planner used the event; they are asked while a plan is open or the strip is hovered.
 bool HandlePlanStripInput(bool press, bool click, bool rightClick);

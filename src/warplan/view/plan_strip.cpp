@@ -41,8 +41,8 @@ enum MenuOption {
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669,
-                                 3670, 3671, 3526, 3882, 4980, 4936, 4760, 4952};
-constexpr int AlsoAtPeaceText = 3704, NewPartText = 4927;
+                                 3670, 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781};
+constexpr int AlsoAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -124,21 +124,11 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
     return {};
 }
 
-// Nations at peace that it may strike: now, when their units come into sight, or when a treaty has run out.
-std::string NamePeacefulTargets(const StrategicPlan& plan) {
-    PlayerSet targets;
-    for (const auto& subPlan : plan.SubPlans) targets |= subPlan->GetPlayersAimedAt();
+std::string NameThoseAtPeace(PlayerSet players) {
     std::string names;
-    for (int player : targets)
+    for (int player : players)
         if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
     return names;
-}
-
-// What to know before it is started.
-std::string DescribeStrike(const StrategicPlan& plan) {
-    if (std::string reason = ExplainNoStrike(plan); !reason.empty() || plan.IsRunning()) return reason;
-    const std::string names = NamePeacefulTargets(plan);
-    return names.empty() ? "" : FormatText(GetUIString(AlsoAtPeaceText), names);
 }
 
 // True with the mouse on it, or on the way there.
@@ -208,6 +198,21 @@ void ForgetPlanStripHover() {
 
 }  // namespace
 
+std::string DescribePlan(const StrategicPlan& plan) {
+    if (std::string reason = ExplainNoStrike(plan); !reason.empty()) return reason;
+    PlayerSet struck;  // now, when their units come into sight, or when a treaty has run out
+    PlayerSet invaded;
+    for (const auto& subPlan : plan.SubPlans) {
+        if (subPlan->PlanType == StrikePlan) struck |= subPlan->GetPlayersAimedAt();
+        if (subPlan->PlanType == OccupationPlan)
+            for (const Unit* target : subPlan->Target) invaded.Add(target->Owner);
+    }
+    if (const std::string names = NameThoseAtPeace(struck); !names.empty() && !plan.IsRunning())
+        return FormatText(GetUIString(AlsoAtPeaceText), names);
+    const std::string names = NameThoseAtPeace(invaded);
+    return names.empty() ? "" : FormatText(GetUIString(TakesNothingAtPeaceText), names);
+}
+
 float DrawPlanStrip(float x, float radius) {
     StrategicPlan* hovered = ThePlans.HoveredPlan;
     ForgetPlanStripHover();
@@ -244,7 +249,7 @@ void DrawPlanMenu() {
         const Box &lowest = Menu.front().second, &highest = Menu.back().second;
         Fill(Box{lowest.x, highest.y, lowest.width, lowest.Bottom() - highest.y}.Inset(-Sx(8)),
              ScaledColor(PaletteInk, 0.9f));
-        if (const std::string words = DescribeStrike(*ThePlans.HoveredPlan); !words.empty()) {
+        if (const std::string words = DescribePlan(*ThePlans.HoveredPlan); !words.empty()) {
             const float width = std::min(1.01f * TextWidth(words, MenuTextSize), ScreenWidth() / 2);
             const float height = WrappedHeight(width, words, MenuTextSize), margin = LineHeight(MenuTextSize) / 4;
             const Box line{std::min(highest.x, ScreenWidth() - width - Sx(32)),

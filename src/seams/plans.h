@@ -7,6 +7,7 @@
 #include <vector>
 
 class OrderList;
+struct Technology;
 struct Unit;
 
 // The units that the war planner's state of a unit refers to.
@@ -18,6 +19,8 @@ void StampPlannedUnits(int slot, int64_t stamp);  // marks those that the war pl
 void ResetWarPlanState(Unit& unit, bool attach);
 // The local player's plans that aim at the other player end.
 void StopPlansAgainstPlayer(int player);
+// The local player's research turns unit types into others, also among the attackers.
+void FollowResearchInPlans(const Technology& done);
 
 // Whether the player has a live unit that produces, or refills its weapons, by itself.
 bool PlayerHasAutoProductionUnit(int player);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/files/file.h"
 #include "core/text/parser.h"
@@ -84,6 +85,13 @@ void PlayerAIGroupCollection::RenumberSelectionGroup(int before, int now) {
         Areas.erase(area);
     else
         area->Group = now;
+}
+
+void PlayerAIGroupCollection::FollowResearch(const Technology& done) {
+    for (UnitTypeCountNode entry : std::exchange(AllowedTypes, {})) {
+        if (entry.type->ChangeTypeOnTech == &done) entry.type = entry.type->ChangeTypeOnTechTarget;
+        if (!std::ranges::count(AllowedTypes, entry.type, &UnitTypeCountNode::type)) AllowedTypes.push_back(entry);
+    }
 }
 
 bool PlayerAIGroupCollection::HasRegion(int region) const {

@@ -9,6 +9,7 @@
 class FileStruct;
 class Parser;
 struct Region;
+struct Technology;
 struct Unit;
 
 // Where a plan names a region it may also name one of these.
@@ -43,6 +44,7 @@ struct PlayerAIGroupCollection {
     void ToggleRegion(int region);
     void ToggleSelectionGroup(int number);
     void RenumberSelectionGroup(int before, int now);
+    void FollowResearch(const Technology& done);  // which turns types into others
     bool HasRegion(int region) const;
     bool HasSelectionGroup(int number) const;
     void RemoveArea(const PlayerAIGroupArea* area);

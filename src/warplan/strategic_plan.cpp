@@ -147,6 +147,11 @@ void RenumberSelectionGroupInPlans(int before, int now) {
     WriteReconnectPlans();
 }
 
+void FollowResearchInPlans(const Technology& done) {
+    for (PlayerAIGroupCollection* attackers : ListAllAttackers()) attackers->FollowResearch(done);
+    WriteReconnectPlans();
+}
+
 std::array<bool, PlanIconCount> MarkFreeIcons() {
     std::array<bool, PlanIconCount> isFree;
     isFree.fill(true);

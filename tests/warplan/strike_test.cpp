@@ -5,7 +5,9 @@
 #include "core/text/language.h"
 #include "net/messages/unit_supply.h"
 #include "planning_game.h"
+#include "players/economy/research_effects.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/research.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/plans.h"
 #include "seams/units.h"
@@ -246,6 +248,23 @@ TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
     second.ResetRun();
     Run(second, Refresh);
     EXPECT_EQ(second.Obstacle, StrikeObstacle::NoRegion);
+}
+
+TEST_F(Strikes, ShipsThatResearchRebuildsStayInThePlan) {
+    Unit& boat = Add("MissileBoat", LocalPlayer, Near("Algiers", 0, -100));
+    Technology& rebuilding = *boat.Type->ChangeTypeOnTech;
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        SetTechnologyProgress(rebuilding, LocalPlayer, 0);
+    }
+    PlayerAISubPlan& plan = MakePlan({"MissileBoat"}, {"VirtualCity"});
+    {
+        const WorldScope scope(headWorld);
+        CompleteResearch(rebuilding, LocalPlayer, false, false);
+    }
+    ASSERT_TRUE(RunUntil([&] { return boat.Type == Type("StealthBoat"); }));
+    Run(plan, Refresh);
+    EXPECT_EQ(plan.Attacker, std::vector{&boat});
 }
 
 TEST_F(Strikes, WhatIsTakenOutOfARunningPlanIsReleasedAtOnce) {

@@ -12,6 +12,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "seams/plans.h"
 #include "state/awaited_answers.h"
 #include "state/player.h"
 #include "state/technology.h"
@@ -190,6 +191,7 @@ void ResearchQueue::Apply() {
         if (before || !IsTechnologyResearched(technology, player)) continue;
         completed = true;
         if (state.SpecificTechToSpy == &technology) state.SpecificTechToSpy = nullptr;
+        if (player == LocalPlayer && !InHeadWorld()) FollowResearchInPlans(technology);
     }
     if (!completed) return;
     RecomputeProjectedValues(player);

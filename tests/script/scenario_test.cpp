@@ -118,11 +118,17 @@ TEST_F(Gibraltar, EveryLostBoatCountsWhoeverSankIt) {
     EXPECT_TRUE(PlayUntil([&] { return Mission("blockade").Status == MissionCompleted; }, 4000));
 }
 
-TEST_F(Gibraltar, IsLostWithTheArmy) {
-    auto scuttle = [] {
-        for (Unit* ship : Own("LandingShip")) RequestDestroy(*ship);
+TEST_F(Gibraltar, IsLostWithTheArmyThatCouldStillLand) {
+    ScriptedGame::Load("FOR BOTH TRANSFER_UNIT(\"Gallia\", UNIT(CREATE_UNIT(\"Tank\", @(0.4925, 0.2800)))) END",
+                       League);
+    auto scuttle = [](const char* type) {
+        return [type] {
+            for (Unit* unit : Own(type)) RequestDestroy(*unit);
+        };
     };
-    ASSERT_TRUE(PlayUntil(IsOver, 2000, scuttle));
+    EXPECT_FALSE(PlayUntil(IsOver, 1000, scuttle("LandingShip"))) << "a new tank waits for another ship";
+    ASSERT_EQ(Own("Tank").size(), 1u);
+    ASSERT_TRUE(PlayUntil(IsOver, 1000, scuttle("Tank")));
     DecideGameOutcome();
     EXPECT_EQ(GameEndState, GameLost);
     EXPECT_EQ(Scenario().GetMissionState(), OutcomeFailure);

@@ -36,6 +36,23 @@ void Ally(int player, int other, PlayerRelation relation, std::initializer_list<
     for (int kind : agreements) SetAgreement(state, other, kind, true);
 }
 
+// Partners of the map are so from this tick, and whoever doesn't take part is nobody's.
+void BeginPartnershipsOfMap() {
+    WorldState& world = *GetCurrentWorld();
+    for (int player = 0; player < PlayerCount; player++) {
+        PlayerWorldState& state = world.players[player];
+        for (int other : GetAllyMask(player)) {
+            if (player == other) continue;
+            if (!PlayerTable[player].Active || !PlayerTable[other].Active)
+                state.Relations[other] = RelationPeace;
+            else if (state.Relations[other] == RelationPartnership &&
+                     state.PartnershipFrom[other] == PlayerWorldState::NoPartnership)
+                state.PartnershipFrom[other] = world.tick + 1;
+        }
+        if (!PlayerTable[player].Active) DropFromAlliance(player);
+    }
+}
+
 }  // namespace
 
 // What the map itself says of the scores holds, unless its own mode has given way to another one.
@@ -107,6 +124,7 @@ void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
 }
 
 void ApplyStartingRelations(const GameParameters& setup) {
+    BeginPartnershipsOfMap();
     for (int player = 0; player < PlayerCount; player++)
         for (int other = 0; other < PlayerCount; other++) {
             if (player == other || !PlayerTable[player].Active || !PlayerTable[other].Active) continue;

@@ -123,4 +123,19 @@ TEST_F(NewGame, AlliesMayDoWhatItsRulesAllow) {
     }
 }
 
+// Of one bloc a single nation takes part, and is free to find others.
+TEST_F(NewGame, PartnersOfTheMapMayBecomeAllies) {
+    const FreeMatch match({.map = "Maps/two_blocs.txt", .setUp = [](GameParameters& setup) {
+                               setup.SidesInGame = PlayerSet(0) | PlayerSet(1) | PlayerSet(2);
+                               setup.MinPartnershipTimeToPermanentAlliance = 0;
+                           }});
+    while (FreeMatch::Tick() < 10) FreeMatch::Frame();
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        EXPECT_TRUE(IsOfferItemPossible(OfferAlliance, 0, 0, 2));
+        EXPECT_EQ(GetSideMask(0), PlayerSet(0) | PlayerSet(2));
+        EXPECT_FALSE(IsAllianceActive(GetAllianceIndex(1)));
+    }
+}
+
 }  // namespace

@@ -126,7 +126,7 @@ void WarnOfAttack(const UnitOrder& order) {
         add(harmless.empty() && !MayBeShotDown(*target) ? MeansWarText : HitMeansWarText, target->Owner);
     else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
         add(HitMeansWarText, landlord);
-    if (const int partner = FindBesiegingPartner(target); partner >= 0) add(HitsBesiegersText, partner);
+    if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
     if (!harmless.empty()) ShowWarning(harmless);
 }

@@ -137,6 +137,11 @@ bool IsHarmless(const PlanAssignment& strike) {
     return strike.target->City && missile && !CanAffectUnit(*missile, strike.target);
 }
 
+StrikeObstacle ExplainNoTargets(const SubPlanSettings& settings) {
+    const bool spared = settings.GetPlayersAimedAt() && !settings.GetTargetPlayerMask();
+    return spared ? StrikeObstacle::TargetsUnderTreaty : StrikeObstacle::NoTargets;
+}
+
 StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
     const auto hasOrders = [](const Unit* unit) { return !unit->WarPlanState->PlannedOrders.empty(); };
     if (std::ranges::any_of(subPlan.Attacker, hasOrders)) {
@@ -151,7 +156,7 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
     if (subPlan.Attacker.empty()) return ExplainNoAttackers(subPlan);
     if (strikes.targets.empty()) {
         if (!subPlan.CurrentTarget.empty()) return StrikeObstacle::AllUnderAttack;
-        return strikes.sparesBesieged ? StrikeObstacle::TargetsBesieged : StrikeObstacle::NoTargets;
+        return strikes.sparesBesieged ? StrikeObstacle::TargetsBesieged : ExplainNoTargets(subPlan);
     }
     if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
         return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
@@ -166,7 +171,7 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
     if (invasion.PlanType == OccupationPlan && targets.Areas.empty() && targets.Units.empty())
         return StrikeObstacle::NoRegion;
     if (invasion.Attacker.empty()) return ExplainNoAttackers(invasion);
-    if (invasion.Target.empty()) return StrikeObstacle::NoTargets;
+    if (invasion.Target.empty()) return ExplainNoTargets(invasion);
     if (std::ranges::none_of(invasion.Target, &Unit::City)) return StrikeObstacle::NoCities;
     std::set<int> lands;
     for (const Unit* unit : invasion.Attacker) lands.insert(GetConnectionAreaId(*unit));

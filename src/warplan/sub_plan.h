@@ -34,7 +34,8 @@ enum class StrikeObstacle {
     TargetsBesieged,       // by our own side
     GroupGone,             // of attackers
     HarmlessShells,        // guns alone, against cities
-    NoCities               // to take
+    NoCities,              // to take
+    TargetsUnderTreaty     // all of them, for a while
 };
 
 bool CanOccupy(const UnitType& type);

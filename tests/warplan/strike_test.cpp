@@ -564,6 +564,45 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
         << "this part is over, though another one of the plan runs";
 }
 
+// What holds it back may end while it runs.
+TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
+    LoadLanguageTables();
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    const std::string war =
+        "May strike nations at peace: " + PlayerTable[enemy].ResolvedName + ". The first shot means war";
+    auto inBothWorlds = [](const std::function<void(WorldState&)>& change) {
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            const WorldScope scope(world);
+            change(*world);
+        }
+    };
+    auto setTreaty = [&](int64_t end) {
+        inBothWorlds([&](WorldState& world) {
+            world.players[LocalPlayer].CeaseFire[enemy] = world.players[enemy].CeaseFire[LocalPlayer] = end;
+        });
+    };
+
+    setTreaty(0);
+    inBothWorlds([](WorldState& world) { world.noNukesTimer = 36000; });
+    Run(plan, Refresh);
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "Holds its fire until its weapons are allowed. " + war);
+
+    inBothWorlds([](WorldState& world) { world.noNukesTimer = 0; });
+    setTreaty(36000);
+    Run(plan, Refresh);
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "A treaty still protects the chosen nations. " + war);
+
+    Run(plan, Continue);
+    Frames(60);
+    EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "A treaty still protects the chosen nations");
+    setTreaty(0);
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
+    EXPECT_TRUE(RunUntil([&] { return IsAtWarWith(LocalPlayer, enemy); }, 5000));
+}
+
 TEST_F(Strikes, APlanTellsWhatItsTroopsWontTake) {
     LoadLanguageTables();
     const City& city = CityNamed("Algiers");

@@ -17,7 +17,7 @@ void ForgetPlanHover();                      // in the frames in which neither s
 bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();
 bool IsMouseOverOpenPlan();
-// Why it does nothing, or what to know before it is started.
+// Why it does nothing now, and what to know before it is started.
 std::string DescribePlan(const StrategicPlan& plan);
 
 // Each tells whether the planner used the event; they are asked while a plan is open or the strip is hovered.

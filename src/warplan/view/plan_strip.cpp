@@ -40,9 +40,9 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
-constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669,
-                                 3670, 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781};
-constexpr int AlsoAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
+constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670,
+                                 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820};
+constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -70,7 +70,7 @@ bool AwaitsFirstSight(const StrategicPlan& plan) {
 // It runs, but has nothing to do; not so while its strikes are under way.
 bool IsIdle(const StrategicPlan& plan) {
     return std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) {
-        if (subPlan->Obstacle == StrikeObstacle::WeaponsBanned) return true;
+        if (subPlan->Obstacle == StrikeObstacle::WeaponsBanned || IsPeaceTimerActive()) return true;
         return subPlan->Duration <= 0 && subPlan->ComputeState == PlayerAISubPlan::Idle &&
                subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
     });
@@ -124,11 +124,12 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
     return {};
 }
 
-std::string NameThoseAtPeace(PlayerSet players) {
+// Empty when none of them is at peace.
+std::string NameThoseAtPeace(int text, PlayerSet players) {
     std::string names;
     for (int player : players)
         if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
-    return names;
+    return names.empty() ? "" : FormatText(GetUIString(text), names);
 }
 
 // True with the mouse on it, or on the way there.
@@ -199,18 +200,19 @@ void ForgetPlanStripHover() {
 }  // namespace
 
 std::string DescribePlan(const StrategicPlan& plan) {
-    if (std::string reason = ExplainNoStrike(plan); !reason.empty()) return reason;
-    PlayerSet struck;  // now, when their units come into sight, or when a treaty has run out
+    PlayerSet struck;  // now, when their units come into sight, or when a treaty or a ban has run out
     PlayerSet invaded;
     for (const auto& subPlan : plan.SubPlans) {
         if (subPlan->PlanType == StrikePlan) struck |= subPlan->GetPlayersAimedAt();
         if (subPlan->PlanType == OccupationPlan)
             for (const Unit* target : subPlan->Target) invaded.Add(target->Owner);
     }
-    if (const std::string names = NameThoseAtPeace(struck); !names.empty() && !plan.IsRunning())
-        return FormatText(GetUIString(AlsoAtPeaceText), names);
-    const std::string names = NameThoseAtPeace(invaded);
-    return names.empty() ? "" : FormatText(GetUIString(TakesNothingAtPeaceText), names);
+    std::string words = plan.GetTimeLeft() < 0 ? "" : FormatPeaceCountdownText();
+    auto add = [&](const std::string& more) { words += (words.empty() || more.empty() ? "" : ". ") + more; };
+    add(ExplainNoStrike(plan));
+    const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
+    add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);
+    return words;
 }
 
 float DrawPlanStrip(float x, float radius) {

@@ -340,6 +340,7 @@ TEST_F(Missions, AnIntruderHasTimeToAnswerTheDemandToLeave) {
     GuardTheCoast();
     CurrentMap->ScoringMode = ScoringConquest;  // without a global war
     PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+    Form(Gallia, "Raiders", {"Commandos"}, At("Paris"));  // who may attack in peace
     for (int i = 0; i < 5; i++) Put(Adria, "Tank", At("Marseille"));
     ASSERT_TRUE(RunUntil([] { return bool(FindOpenOfferBetween(Gallia, Adria)); }, 1000));
     auto isAtWar = [] { return IsAtWarWith(Gallia, Adria); };

@@ -10,6 +10,7 @@
 #include "ai/strategy/tools.h"
 #include "ai/threads.h"
 #include "nav/path_search.h"
+#include "players/offers.h"
 #include "rules/missiles/values.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
@@ -50,6 +51,12 @@ bool DefendsAgainst(const AIPlan& plan, const Unit& target) {
     return defends && IsInEngagementZone(target, plan.Player);
 }
 
+// While one is open, only those attack whose shots begin no war.
+bool IsDemandOpen(int player, int other) {
+    const OfferRef open = FindOpenOfferBetween(player, other);
+    return open && open->AllowsAttackIfRejected != DiplomaticOffer::NoAttackIfRejected;
+}
+
 // ---- Pre-selection ----
 
 struct TargetSeed {
@@ -67,7 +74,8 @@ class Preselection {
           m_enemies(GetLiveEnemyMask(m_player)),
           m_attackable(m_job.attackers | m_enemies),
           m_ceaseFire(GetCeaseFirePlayers(m_player)),
-          m_friends(GetPermanentSideMask(m_player)) {}
+          m_friends(GetPermanentSideMask(m_player)),
+          m_negotiating(PlayersWhere([&](int other) { return IsDemandOpen(m_player, other); })) {}
 
     std::vector<TargetCandidate> Run();
 
@@ -92,7 +100,7 @@ class Preselection {
     AIStrategy& m_strategy;
     const AIStrategyJob& m_job;
     const int m_player;
-    const PlayerSet m_enemies, m_attackable, m_ceaseFire, m_friends;
+    const PlayerSet m_enemies, m_attackable, m_ceaseFire, m_friends, m_negotiating;
     std::vector<TargetSeed> m_seeds;
     UnitSet m_seeded;
     CountsByUnit m_threats;
@@ -173,6 +181,7 @@ bool Preselection::MayTake(const AIPlan& plan, const TargetSeed& seed) const {
     if (seed.origin == TargetSeed::Explicit) return true;
     if (seed.origin == TargetSeed::Enemy && strategy != AttackStrategy::Defence) return true;
     if (strategy == AttackStrategy::Immediate && MayAttack(plan, target, nullptr)) return true;
+    if (seed.origin == TargetSeed::OfInterest && m_negotiating.Has(target.Owner)) return false;
     return DefendsAgainst(plan, target);
 }
 

@@ -138,7 +138,7 @@ void TellOfCitiesLeft(const Orders& given) {
 
 void TellOfWay(const OrderPreview& move) {
     constexpr int TurnsBackText = 3810;
-    if (const std::string closed = ExplainClosedLand(*move.unit, move.orders.back().point); !closed.empty())
+    if (const std::string closed = ExplainClosedGoal(*move.unit, move.orders.back().point); !closed.empty())
         CommentClick(closed);
     if (TurnsBackOnTheWay(move)) Comment(TurnsBackText);
 }

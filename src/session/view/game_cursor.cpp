@@ -213,7 +213,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
                 ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
             if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturn(preview))
                 ShowWarning(GetUIString(NoReturnText));
-            if (const std::string closed = ExplainClosedLand(unit, order.point); !closed.empty()) ShowWarning(closed);
+            if (const std::string closed = ExplainClosedGoal(unit, order.point); !closed.empty()) ShowWarning(closed);
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order);

@@ -185,6 +185,12 @@ std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
     return peace.empty() ? GetUIString(NotPossibleText) : peace;
 }
 
+std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal) {
+    const bool mayStay =
+        unit.Type->CanCrossBorderDuringPeaceTime && (unit.Type->UnitClass != GroundClass || IsPeaceTimerActive());
+    return mayStay ? "" : ExplainClosedLand(unit, goal);
+}
+
 std::string ExplainClosedLand(const OrderList& launch) {
     for (const UnitOrder& step : launch) {
         const bool isOnLand = step.subject && !step.opt.leadsLanding;

@@ -18,6 +18,8 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
 // Empty when no peace keeps the unit away from there.
 std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point);
+// Of a move. Most units cross borders in peace; a treaty sends those on land home again.
+std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal);
 // Of a launch with its way over the shore.
 std::string ExplainClosedLand(const OrderList& launch);
 // Empty when the host can send its guest there.

@@ -7,6 +7,7 @@
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
 #include "graph/color.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -188,6 +189,8 @@ enum OrderText {
     SelfDestructText = 2986,
     DisbandText = 3455,
     BackToLeaderText = 3637,
+    PatrolsText = 4791,
+    TakeAboardText = 4792,
 };
 constexpr Color MoveColor = Rgb(31, 174, 246), FollowColor = Rgb(0, 255, 0), OtherColor = Rgb(255, 255, 0);
 
@@ -208,11 +211,22 @@ std::string DescribeStateChange(UnitType*& type, bool up, float timeLeft) {
     return GetUIString(own >= 0 ? own : up ? StateUpText : StateDownText);
 }
 
+// Aircraft find home by themselves when they can patrol no longer.
+bool IsEndOfPatrol(const UnitOrder& order, const Unit& unit) {
+    return order.automatic && order.target && order.target == unit.Host && HasOrderOfKind(unit, otPatrolPoint);
+}
+
+std::string DescribeBoarding(const Unit& unit, const Unit* other) {
+    const bool isHost = other && CanHostThroughChain(*unit.Type, other->Type, unit.Owner, 0);
+    return WithName(isHost ? TakeAboardText : BoardText, other);
+}
+
 std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit) {
     auto in = [&](const Color& wanted, std::string text) { return color = wanted, text; };
     auto state = [](OrderText text) { return GetUIString(text) + std::string(" "); };
     switch (order.kind) {
         case otGoto:
+            if (IsEndOfPatrol(order, unit)) return "";
             if (!order.target && order.opt.toBase) return in(MoveColor, GetUIString(MoveForSuppliesText));
             return in(MoveColor, WithNameOrPlace(order.target && order.target == unit.Host ? ReturnToText : MoveToText,
                                                  order.target));
@@ -230,15 +244,16 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
         case otDisassemble:
             return in(OtherColor, GetUIString(RelocateText));
         case otBoard:
-            return in(OtherColor, WithName(BoardText, order.subject ? order.subject : order.target));
+            return in(OtherColor, DescribeBoarding(unit, order.subject ? order.subject : order.target));
         case otWait:
             return state(WaitText);
         case otChangeAttackState:
             return state(order.opt.standsDown ? StandDownText : PrepareText);
         case otSelfDestruct:
             return state(order.opt.disbands ? DisbandText : SelfDestructText);
-        case otTraverse:
         case otPatrolPoint:
+            return in(MoveColor, order.opt.toBase ? WithName(ReturnToText, unit.Host) : GetUIString(PatrolsText));
+        case otTraverse:
         case otLaunchAircraftModDestination:
         case otNone:
             break;

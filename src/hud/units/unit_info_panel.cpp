@@ -62,6 +62,7 @@ enum {
     RepairedText = 4652,
     WarheadsToBuildText = 3677,
     WarheadsInStockText = 3910,
+    WarheadsForThisLoadText = 4790,
     WarheadsOutOfReachText = 4895,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
@@ -214,14 +215,20 @@ std::string DescribeNoWarheads(const Unit& unit) {
             if (IsProducedWeapon(*weapon.type, unit.Owner) && IsMissileTypeAvailable(*weapon.type, unit.Owner) &&
                 std::ranges::count(types, weapon.type) == 0)
                 types.push_back(weapon.type);
-    std::string inStock, toBuild;
+    auto isInUse = [&](const MissileType* type) {
+        return unit.ConfigUsed &&
+               std::ranges::count(GetMissilesForUnit(*unit.ConfigUsed, unit), type, &MissileLoadEntry::type) > 0;
+    };
+    const bool canLoad = CanReachWeaponStockpile(unit);
+    std::string forThisLoad, inStock, toBuild;
     for (const MissileType* type : types) {
         const bool isStored = std::ranges::count(stock, type, &MissileLoadEntry::type) > 0;
-        std::string& list = isStored ? inStock : toBuild;
+        std::string& list = !isStored ? toBuild : canLoad && isInUse(type) ? forThisLoad : inStock;
         list += (list.empty() ? "" : ", ") + NameOf(*type);
     }
-    const int stockText = CanReachWeaponStockpile(unit) ? WarheadsInStockText : WarheadsOutOfReachText;
-    if (!inStock.empty()) return FormatText(GetUIString(stockText), inStock);
+    if (!forThisLoad.empty()) return FormatText(GetUIString(WarheadsForThisLoadText), forThisLoad);
+    if (!inStock.empty())
+        return FormatText(GetUIString(canLoad ? WarheadsInStockText : WarheadsOutOfReachText), inStock);
     return toBuild.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), toBuild);
 }
 

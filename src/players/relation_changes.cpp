@@ -96,22 +96,12 @@ void ExtendToAlliesOfAllies() {
 void BreakPartnership(const Pair& pair, bool tiedGoWithSecond) {
     if (!InHeadWorld()) Happened.partnershipBroken(pair.first, pair.second);
 
-    PlayerSet side(pair.first), otherSide(pair.second);
-    bool nextTiedToFirst = pair.first > pair.second;
-    for (int i = 0; i < PlayerCount; i++) {
-        if (i == pair.first || i == pair.second) continue;
-        int toFirst = StateOf(i).Relations[pair.first], toSecond = StateOf(i).Relations[pair.second];
-        if (std::max(toFirst, toSecond) < RelationPartnership) continue;
-        bool withFirst = toSecond < toFirst;
-        if (toFirst == toSecond && !tiedGoWithSecond) {
-            withFirst = nextTiedToFirst;
-            nextTiedToFirst = !nextTiedToFirst;
-        }
-        (withFirst ? side : otherSide).Add(i);
-    }
+    const auto [side, otherSide] = PartSides(pair.first, pair.second, tiedGoWithSecond);
     for (int i : side)
         for (int j : otherSide) {
             if (!IsAlliedWith(i, j)) continue;
+            const bool isLeaver = tiedGoWithSecond && i == pair.first;
+            if (!InHeadWorld() && !isLeaver) Happened.partnersTornApart(i, j);
             Pair{i, j}.Set<int32_t>(&PlayerWorldState::Relations, RelationPeace);
             Pair{i, j}.BothWays([](int player, int other) { ClearAgreementsWith(StateOf(player), other); });
         }
@@ -138,6 +128,23 @@ void BeginWarBetween(const Pair& pair) {
 }
 
 }  // namespace
+
+std::pair<PlayerSet, PlayerSet> PartSides(int player, int other, bool tiedGoWithOther) {
+    PlayerSet side(player), otherSide(other);
+    bool nextTiedToPlayer = player > other;
+    for (int i = 0; i < PlayerCount; i++) {
+        if (i == player || i == other) continue;
+        int toPlayer = StateOf(i).Relations[player], toOther = StateOf(i).Relations[other];
+        if (std::max(toPlayer, toOther) < RelationPartnership) continue;
+        bool withPlayer = toOther < toPlayer;
+        if (toPlayer == toOther && !tiedGoWithOther) {
+            withPlayer = nextTiedToPlayer;
+            nextTiedToPlayer = !nextTiedToPlayer;
+        }
+        (withPlayer ? side : otherSide).Add(i);
+    }
+    return {side, otherSide};
+}
 
 void SetRelation(int player, int other, int relation, int duration, bool tiedGoWithOther) {
     if (!CanChangeRelation(player, other) || relation < RelationWar || relation > RelationAlliance) return;

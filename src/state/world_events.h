@@ -91,7 +91,8 @@ struct WorldEvents {
     Event<int, int> contributionEnds;
     Event<int, int> partnershipBegan;
     Event<int, int> partnershipBroken;
-    Event<int, int> knowledgeTraded;  // giver, receiver
+    Event<int, int> partnersTornApart;  // they took sides when others broke
+    Event<int, int> knowledgeTraded;    // giver, receiver
     Event<const DiplomaticOffer&> offerMade, offerAnswered, offerLapsed;
     Event<const DiplomaticVote&> voteBegan, voteAwaited, voteEnded, voteConcluded;
     Event<int, bool> voteCast;  // by whom, and whether he agrees

@@ -331,6 +331,11 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     ASSERT_TRUE(sent);
     EXPECT_TRUE(sent->FindOfferedItem(OfferIntelligence));
     game.Screenshot("offer");
+    for (int partner : {1, 2}) {
+        const HeadWorldScope scope;
+        ChangeRelation(0, partner, RelationPartnership, 0);
+    }
+    game.RunTicks(5);
     ClickAlong({1700, 700}, {1700, 1200}, [&] { return panel.hover.declareWar; });  // without waiting for the answer
 
     const OfferItemList agreement{{OfferCooperationAgreement, 0}};
@@ -340,6 +345,8 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
     game.RunTicks(20);
     EXPECT_TRUE(HasAgreementWith(0, 2, 0));
     EXPECT_TRUE(IsAtWarWith(0, 1));
+    EXPECT_FALSE(IsAlliedWith(0, 2)) << "it stands by the attacked";
+    EXPECT_EQ(std::ranges::count(EventLog, "North America ends its partnership", &EventLogEntry::text), 1);
 }
 
 TEST_F(HudPlaying, AlliesAreAskedAboutANewPartnerWhateverElseIsAgreed) {

@@ -120,6 +120,14 @@ void ShowRelationChange(int relation, int player, int other) {
     if (notice.whom == NewsOf::Us) NoteChange(relation, player, other, notice.text);
 }
 
+void ShowPartnerLost(int player, int other) {
+    if (other == LocalPlayer) std::swap(player, other);
+    if (player != LocalPlayer || !IsActivePlayer(other)) return;
+    const std::string text = FormatText(GetUIString(LeavesUsText), NameOfNation(other));
+    ShowNews(text, PaletteWarning, NewsOf::Us);
+    NoteInJournal(text);
+}
+
 void ShowAgreementMade(int kind, int player, int other) {
     ShowAgreementNotice(SharesWithUsText, PaletteGood, kind, player, other, false);
 }
@@ -148,6 +156,7 @@ void ShowContributionEnd(int payer, int payee) {
 
 void ListenForDiplomacyNotices() {
     Happened.relationChanges.Tell(ShowRelationChange);
+    Happened.partnersTornApart.Tell(ShowPartnerLost);
     Happened.agreementMade.Tell(ShowAgreementMade);
     Happened.agreementEnds.Tell(ShowAgreementEnd);
     Happened.contributionChanges.Tell(ShowContribution);

@@ -23,6 +23,7 @@
 #include "net/messages/diplomacy.h"
 #include "players/economy/economy.h"
 #include "players/portraits.h"
+#include "players/relation_changes.h"
 #include "players/surrender.h"
 #include "players/votes.h"
 #include "render/map_preview.h"
@@ -56,6 +57,8 @@ enum {
     JoinsUsText = 3523,
     OursMayStayOutText = 3524,
     LandGoesText = 3530,
+    EndsPartnershipText = 4830,
+    PartnersLeaveText = 4831,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
     PartnersAfterWarText = 3720,
@@ -329,7 +332,17 @@ std::string DescribeFriends(int player, int other, int joinText, int stayOutText
     return names.empty() ? "" : FormatText(GetUIString(bound ? joinText : stayOutText), names);
 }
 
+std::string ExplainWarWithPartner(int other) {
+    std::string names;
+    for (int i : PartSides(LocalPlayer, other, false).second)
+        if (i != other && PlayerTable[i].Active && IsAlliedWith(LocalPlayer, i))
+            names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[i]);
+    const std::string words = GetUIString(EndsPartnershipText);
+    return names.empty() ? words : words + "\n" + FormatText(GetUIString(PartnersLeaveText), names);
+}
+
 std::string ExplainWar(int other) {
+    if (IsAlliedWith(LocalPlayer, other)) return ExplainWarWithPartner(other);
     const std::string theirs = DescribeFriends(other, LocalPlayer, JoinsThemText, MayStayOutText);
     const std::string ours = DescribeFriends(LocalPlayer, other, JoinsUsText, OursMayStayOutText);
     return theirs + (theirs.empty() || ours.empty() ? "" : "\n") + ours;

@@ -23,6 +23,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
+#include "seams/turns.h"
 #include "state/gate.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
@@ -337,6 +338,7 @@ std::vector<TechnologyLink> GetTechnologyPriorities(int player) {
 WeaponDependence GetWeaponDependence(int player, int32_t missilesOrCategory) {
     auto dependence = [](int32_t has, int32_t lacks) { return WeaponDependence{float(has), float(lacks)}; };
     if (!IsPlayer(player)) return {};
+    const AIHold thinkers(AIHold::ForReading);  // they change the groups that are counted
     if (missilesOrCategory >= 0) {
         const MissileType* type = FindMissileTypeById(missilesOrCategory);
         if (!type) return {};

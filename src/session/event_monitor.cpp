@@ -24,6 +24,7 @@
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
 
@@ -193,6 +194,8 @@ enum {
     HomeBaseText = 4901,
     UnknownBaseText = 4902,
     HitByUnseenText = 4903,
+    NotReadyText = 4905,
+    OutOfArmsText = 4906,
     NoEnemyText = 4990,
 };
 
@@ -318,6 +321,15 @@ std::string NameWithArms(const Unit& killer, const Unit* lost) {
                                   std::lround(reach));
 }
 
+// Why it didn't fire back.
+std::string AddHelplessness(const std::string& loss, const Unit& lost) {
+    if (GetLongestActivationDelay(lost) > 0) return FormatText(GetUIString(NotReadyText), loss);
+    const bool isEmpty =
+        !lost.Missiles.empty() &&
+        std::ranges::none_of(lost.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; });
+    return isEmpty ? FormatText(GetUIString(OutOfArmsText), loss) : loss;
+}
+
 // Where aircraft took off, as far as the player knows the place.
 std::string AddHomeBase(const std::string& loss, const Unit& killer) {
     if (killer.Type->UnitClass != AirborneClass || !IsAlive(killer) || !killer.Host) return loss;
@@ -348,6 +360,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         else if (AreMostOutOfReach(*killer, event.position))
             loss = FormatText(GetUIString(OutOfReachText), loss);
     }
+    if (event.unit2) loss = AddHelplessness(loss, *event.unit2);
     loss = AddHomeBase(loss, *killer);
     const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
     return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;

@@ -46,6 +46,7 @@ enum {
     NearBorderText = 3504,
     EnemyTroopsText = 3505,
     OwnUnitsText = 3506,
+    JustPlacedText = 4904,
     NoProducerText = 3507,
     CantMoveText = 3510,
     NoWayText = 3511,
@@ -161,8 +162,8 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
     }
     const float apart = CurrentMap->MIN_POSITIONING_DISTANCE;
     const std::vector<const Unit*> inTheWay = ListSurfaceUnitsNear(point, LocalPlayer, apart);
-    return FormatText(GetUIString(OwnUnitsText), int(std::lround(apart)),
-                      inTheWay.empty() ? "" : GetDisplayName(*inTheWay.front()));
+    if (inTheWay.empty()) return FormatText(GetUIString(JustPlacedText), int(std::lround(apart)));
+    return FormatText(GetUIString(OwnUnitsText), int(std::lround(apart)), GetDisplayName(*inTheWay.front()));
 }
 
 std::string ExplainNoAttack(const Unit& unit, const Unit& target) {

@@ -1,3 +1,4 @@
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/missions/demand.h"
 #include "ai/missions/distribution.h"
 #include "ai/missions/invasion.h"
@@ -69,6 +70,16 @@ class Missions : public StagedForces {
         for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
         for (const char* city : {"Marseille", "Marseille", "Marseille", "Marseille", "Lyon", "Lyon"})
             Form(Gallia, "TankGroup", {"Tank"}, At(city));
+    }
+
+    // What Gallia demands of a person whose tanks stand in its land.
+    static OfferRef AwaitDemandOfIntruders(int tanks) {
+        GuardTheCoast();
+        CurrentMap->ScoringMode = ScoringConquest;  // without a global war
+        PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+        for (int i = 0; i < tanks; i++) Put(Adria, "Tank", At("Marseille"));
+        RunUntil([] { return bool(FindOpenOfferBetween(Gallia, Adria)); }, 1000);
+        return FindOpenOfferBetween(Gallia, Adria);
     }
 };
 
@@ -337,15 +348,20 @@ TEST_F(Missions, APartnerWhoStationsTroopsIsNeitherAttackedNorFledFrom) {
 }
 
 TEST_F(Missions, AnIntruderHasTimeToAnswerTheDemandToLeave) {
-    GuardTheCoast();
-    CurrentMap->ScoringMode = ScoringConquest;  // without a global war
-    PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
     Form(Gallia, "Raiders", {"Commandos"}, At("Paris"));  // who may attack in peace
-    for (int i = 0; i < 5; i++) Put(Adria, "Tank", At("Marseille"));
-    ASSERT_TRUE(RunUntil([] { return bool(FindOpenOfferBetween(Gallia, Adria)); }, 1000));
+    ASSERT_TRUE(AwaitDemandOfIntruders(5));
     auto isAtWar = [] { return IsAtWarWith(Gallia, Adria); };
     EXPECT_FALSE(RunUntil(isAtWar, 5000));
     EXPECT_TRUE(RunUntil(isAtWar, 1000));
+}
+
+TEST_F(Missions, WhoAgreesToLeaveIsNotAttackedBeforeHisTroopsCanTurnRound) {
+    const OfferRef demand = AwaitDemandOfIntruders(2);
+    ASSERT_TRUE(demand && demand->RequestsItem(OfferWithdrawForces));
+    SubmitOffer(*demand, AcceptOffer);
+    ASSERT_TRUE(RunUntil([] { return !FindOfferFromTo(Gallia, Adria); }, 100));
+    GetAIDiplomacy(Gallia)->Step();  // its next decision may come at once
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 600));
 }
 
 TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {

@@ -24,6 +24,7 @@ namespace {
 
 constexpr int64_t NormalMemory = 36000;  // ticks
 constexpr int64_t TimeToAnswer = 5400;
+constexpr int64_t TimeToTurnRound = 60;  // until those who agreed to leave are seen to go
 
 constexpr const char* EventNames[] = {"Attacked",   "NukeUsed",           "ChemUsed",       "BioUsed",     "CityNuked",
                                       "Betrayed",   "LandTaken",          "Allied",         "PeaceTreaty", "TechGiven",
@@ -193,6 +194,13 @@ int AIDiplomacy::GetApproval(int target, int kind) const {
     return m_approvals[target].state[kind == ApproveMissions];
 }
 
+bool AIDiplomacy::HasJustAgreedToLeave(int other) const {
+    std::lock_guard hold(m_lock);
+    const Approval& approval = m_approvals[other];
+    return approval.state[ApproveAgainstIntruders] == ApprovalSettled &&
+           CurrentWorldTick() < approval.tick[ApproveAgainstIntruders] + TimeToTurnRound;
+}
+
 void AIDiplomacy::SettleApproval(int target, int kind) {
     SetApproval(target, kind, ApprovalSettled, CurrentWorldTick());
 }
@@ -264,6 +272,7 @@ bool AIDiplomacy::DemandWithdrawal(WarAssessment& assessment) {
             ResetApproval(other, ApproveAgainstIntruders);
         return false;
     }
+    if (HasJustAgreedToLeave(other)) return true;
     const bool mayFight = !HasTreaty(m_player, other) && !IsAlliedWith(m_player, other);
     DiplomaticOffer offer = MakeDemand(m_player, other, ApproveAgainstIntruders);
     if (assessment.GetAdvantage() < 0.5f && !RecentlyDeclined(other, OfferPeaceTreaty)) {

@@ -82,6 +82,7 @@ class AIDiplomacy {
     void ReadTimes();
     void ForgetOldOutcomes();
     bool IsResting() const;
+    bool HasJustAgreedToLeave(int other) const;
     void SetApproval(int target, int kind, int32_t state, int64_t tick);
 
     mutable std::mutex m_lock;  // of what follows; never held while something is sent

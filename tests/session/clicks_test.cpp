@@ -29,13 +29,13 @@ class Clicks : public WatchedWar {
     }
     ~Clicks() override { ClearUnitSelection(); }
 
-    static void Choose(std::initializer_list<Unit*> units) {
+    static void Choose(const std::vector<Unit*>& units) {
         ClearUnitSelection();
         for (Unit* unit : units) Select(*unit, false);
         AdoptSelectedUnit(TheHud());
         CollectSelection(TheHud());
     }
-    static void Choose(Unit& unit) { Choose({&unit}); }
+    static void Choose(Unit& unit) { Choose(std::vector{&unit}); }
     static void PointAt(const GlobePoint& place, Unit* under) {
         FillCommandPanel(*GetSelectedUnit(), TheHud().toggles);
         MapStruct& map = *CurrentMap;
@@ -70,6 +70,17 @@ class Clicks : public WatchedWar {
             ASSERT_TRUE(EnterHost(Deciding(host), Deciding(guest), true, 0));
         }
         ASSERT_TRUE(Play([&] { return guest.Host == &host && !guest.OnMap; }, 100));
+    }
+    // The first one leads.
+    std::vector<Unit*> AddGroup(std::initializer_list<const char*> types, const GlobePoint& place) {
+        std::vector<Unit*> units;
+        for (const char* type : types) {
+            units.push_back(&Add(type, LocalPlayer, place));
+            if (units.size() > 1) GiveOrder(*units.back(), InitUnitOrder(otFollow, place, units.front()), true);
+        }
+        const auto follows = [&](const Unit* unit) { return unit->Group && unit->Group->leader == units.front(); };
+        EXPECT_TRUE(Play([&] { return std::ranges::all_of(units, follows); }, 100));
+        return units;
     }
 };
 
@@ -424,5 +435,42 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
         };
         EXPECT_TRUE(Play([&] { return areAboard(tanks) == 4 && areAboard(infantry) == 2; }, 6000))
             << kmToShip << ": " << areAboard(tanks) << " tanks, " << areAboard(infantry) << " infantry";
+    }
+}
+
+// Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most
+// missiles.
+TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Stock(LocalPlayer, "TacticalMissile", 6);
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit& tank = Add("Tank", city.Owner, Near("Algiers", 0, 60));
+    Unit& base = Add("AirBase", city.Owner, Near("Algiers", 60, 100));
+    const struct {
+        std::initializer_list<const char*> types;
+        Unit& target;
+        std::vector<bool> attack;
+        float south = 130;
+    } rows[] = {
+        {{"RadarTruck", "Tank", "Tank"}, tank, {false, true, true}},
+        {{"RocketArtillery", "RocketArtillery", "Tank", "Infantry"},
+         *city.CityUnit.reference,
+         {true, true, false, false}},
+        {{"Tank", "Infantry", "RocketArtillery"}, *city.CityUnit.reference, {false, false, true}},
+        {{"MissileTruck", "MissileTruck", "MissileTruck"}, base, {true, true, true}},
+        {{"MissileBoat", "Cruiser"}, base, {false, true}, -100},
+    };
+    for (const auto& row : rows) {
+        const std::vector<Unit*> army = AddGroup(row.types, Near("Algiers", 0, row.south));
+        ASSERT_TRUE(Play([&] { return row.target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+        Choose(army);
+        const ClickAnswer answer = Click(LeftUp, row.target.Position, &row.target, 0);
+        std::vector<bool> attack;
+        for (const Unit* unit : army) {
+            attack.push_back(HasOrderOfKind(GetLatestOrders(*unit), otAttack, &row.target));
+            EXPECT_TRUE(unit->Selected);
+        }
+        EXPECT_EQ(attack, row.attack) << &row - rows << answer.words;
     }
 }

@@ -148,6 +148,12 @@ bool CanTake(const Unit& unit, const Unit* target) {
            !target->City->IsInUnownedRegion() && !IsPeaceTimerActive();
 }
 
+bool CanAnyoneSelectedTake(const Unit* target) {
+    const Unit* first = GetSelectedUnit();
+    return (first && CanTake(*first, target)) ||
+           std::ranges::any_of(GetSelectedUnitList(), [&](const Unit* unit) { return CanTake(*unit, target); });
+}
+
 std::string ExplainTaking(const Unit& target) {
     if (!BeginsWar(&target)) return GetUIString(TakeCityText);  // nor does what a nation that gave up leaves behind
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
@@ -217,7 +223,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order);
-            if (CanTake(unit, order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
+            if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (!several) {
                 ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
                 if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
@@ -321,9 +327,7 @@ void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
 void UpdateTargetHintText(const Unit& hovered) {
     const Unit* unit = GetSelectedUnit();
     if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
-    const std::vector<Unit*> selection = GetSelectedUnitList();
-    if (CanTake(*unit, &hovered) ||
-        std::ranges::any_of(selection, [&](const Unit* member) { return CanTake(*member, &hovered); }))
+    if (CanAnyoneSelectedTake(&hovered))
         CursorTooltip.line2 = ExplainTaking(hovered);
     else if (const int attackers = CountAttackersOnTheWay(*unit, hovered))
         CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);

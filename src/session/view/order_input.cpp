@@ -65,7 +65,26 @@ struct OrderedUnits {
     bool several = false;
 };
 
-// A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked.
+// Whether his group fires with him, at the same target or those around it.
+bool HandsOnAttack(Unit& leader, Unit& target, int command) {
+    Route way;
+    const OrderList attack = BuildOrderAtCursor(leader, target.Position, command, &target, way, {});
+    if (attack.empty() || !attack.front().target) return false;
+    return !target.City && !IsCtrlDown() && !KeepsEarlierAttacks(leader, attack.front());
+}
+
+// Of a group. Nobody drives up to a target to shell it in vain while others can harm it.
+std::vector<Unit*> ChooseAttackers(Unit& leader, std::vector<Unit*> chosen, int command) {
+    Unit* target = GetLiveHoveredHudUnit();
+    if (!target) return chosen;
+    if (HandsOnAttack(leader, *target, command)) return {&leader};
+    std::erase_if(
+        chosen, [&](const Unit* unit) { return !CanAttackUnit(*unit, *target, false) || FiresInVain(*unit, *target); });
+    return chosen.empty() ? std::vector{&leader} : chosen;
+}
+
+// A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked, and not every
+// attack is shared.
 OrderedUnits ChooseOrderedUnits(int command) {
     Unit* first = GetSelectedUnit();
     if (!first || !IsUnitOwnedByLocalPlayer(*first)) return {};
@@ -75,8 +94,11 @@ OrderedUnits ChooseOrderedUnits(int command) {
         if (std::ranges::all_of(selection, [&](const Unit* unit) {
                 return unit == group->leader ||
                        (unit->Group == group && GoesWithChosenLeader(*unit, command == CursorMove ? hovered : nullptr));
-            }))
+            })) {
+            if (command == CursorAttackUnit || command == CursorAttack)
+                return {ChooseAttackers(*group->leader, selection, command), false};
             return {{IsLaunch(command) ? first : group->leader}, false};
+        }
 
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)

@@ -195,6 +195,7 @@ void HostTournamentGame() {
 void JoinGameRoom(const LobbyEntry& entry, std::string_view password) {
     if (!JoinLobby(entry.listing, entry.Label, password)) return ShowAttentionPopup(GetUIString(JoinFailedText));
     Session.lobbyName = entry.Name;
+    Session.lobbyPassword = password;
     JoinSession(Session.hostPeerId);
     Session.sessionState = InGameRoom;
 }

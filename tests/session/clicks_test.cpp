@@ -293,6 +293,20 @@ TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
     EXPECT_TRUE(HasOrderOfKind(boat, otAttack, &target));
 }
 
+TEST_F(Clicks, MissilesThatHarmNoSubmarineAreNotedAsHarmless) {
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Algiers", 40, -300));
+    Unit& frigate = Add("Frigate", LocalPlayer, Near("Algiers", 40, -100));
+    Unit& boat = Add("AttackSubmarine", enemy, Near("Algiers", 40, -85));
+    ASSERT_TRUE(Play([&] { return boat.Visibility[LocalPlayer].vis && HasUsableWeapon(cruiser, false); }, 3000));
+    const std::string harmless = GetUIString(4907) + 2;
+    Choose(frigate);
+    EXPECT_EQ(ReadWarningAt(boat.Position, &boat).find(harmless), std::string::npos);
+    Choose(cruiser);
+    EXPECT_NE(ReadWarningAt(boat.Position, &boat).find(harmless), std::string::npos) << CursorTooltip.line2;
+    Play(200);
+}
+
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {
     City& city = CityNamed("Tokyo");
     SetRelationInBothWorlds(city.Owner, RelationWar);

@@ -69,9 +69,13 @@ void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
 
 // ---- Cities ----
 
-bool ShellsCityInVain(const OrderPreview& attack) {
+// Null when it isn't sure to do no harm. A submarine that nobody can aim at is no target of the order.
+const Unit* FindTargetStruckInVain(const OrderPreview& attack) {
     const UnitOrder& order = attack.orders.back();
-    return order.kind == otAttack && order.target && order.target->City && FiresInVain(*attack.unit, *order.target);
+    const Unit* target = order.target ? order.target : GetLiveHoveredHudUnit();
+    if (order.kind != otAttack || !target) return nullptr;
+    const bool isVainForSome = order.target ? target->City != nullptr : target->Type->UnitClass == SubwaterClass;
+    return isVainForSome && FiresInVain(*attack.unit, *target) ? target : nullptr;
 }
 
 float GetSiegeReach(const Unit& troop, const Unit& city) {
@@ -203,9 +207,11 @@ void TellOfRelocations(const Orders& given) {
 }  // namespace
 
 std::string ExplainHarmlessAttack(const Orders& orders) {
-    constexpr int HarmlessShellsText = 4950;
-    if (orders.empty() || !std::ranges::all_of(orders, ShellsCityInVain)) return "";
-    return FormatText(GetUIString(HarmlessShellsText), GetDisplayName(*orders.back().unit));
+    constexpr int HarmlessShellsText = 4950, HarmlessBelowText = 4907;
+    if (orders.empty() || !std::ranges::all_of(orders, FindTargetStruckInVain)) return "";
+    const OrderPreview& last = orders.back();
+    return FormatText(GetUIString(FindTargetStruckInVain(last)->City ? HarmlessShellsText : HarmlessBelowText),
+                      GetDisplayName(*last.unit));
 }
 
 // A further place, too, ends the wait at the port.

@@ -81,11 +81,15 @@ bool HasUsableMissileAgainst(const Unit& unit, const Unit* target) {
 }
 
 bool FiresInVain(const Unit& unit, const Unit& target) {
+    // Who can't aim at a submarine strikes the place where it is.
+    const bool isBelow = target.Type->UnitClass == SubwaterClass;
     bool fires = false, harms = false;
     auto look = [&](const Unit& armed) {
         for (const MissileLoadEntry& entry : armed.Missiles) {
             if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner)) continue;
-            if (!CanBeUsedAgainstType(*entry.type, target.Type)) continue;
+            if (!CanBeUsedAgainstType(*entry.type, target.Type) &&
+                !(isBelow && CanBeUsedAgainstClass(*entry.type, AbstractPositionClass)))
+                continue;
             fires = true;
             harms |= CanAffectUnit(*entry.type, &target);
         }

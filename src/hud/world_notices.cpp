@@ -237,6 +237,8 @@ void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);
     Happened.offerAnswered.Tell(ShowAnswer);
     Happened.offerLapsed.Tell(NoteLapse);
+    Happened.offerAnswered.Tell(NoteEndOfOffer);
+    Happened.offerLapsed.Tell(NoteEndOfOffer);
     Happened.sideSurrendered.Tell(NoteSurrender);
     Happened.worldsOpened.Tell(ForgetOldSurrenders);
     Happened.reserveDeploys.Tell([](const Unit& unit) {

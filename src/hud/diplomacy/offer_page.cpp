@@ -377,6 +377,25 @@ std::string ExplainItem(const DiplomacyPanel& panel) {
     return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
 }
 
+// What the other nation has changed in our offer.
+std::string ExplainCounterOffer(const DiplomacyPanel& panel) {
+    constexpr int AddedText = 4870, LeftOutText = 4871;
+    const std::vector<std::string>& ours = panel.counteredTerms[panel.player];
+    const OfferRef offer = FindOfferById(panel.offer.loadedOffer);
+    if (!panel.offer.received || !offer || ours.empty()) return "";
+    const std::vector<std::string> theirs = ListOfferItems(*offer);
+    std::string words = GetUIString(CounteredText);
+    auto tellWhatLacks = [&](const std::vector<std::string>& in, const std::vector<std::string>& from, int text) {
+        std::string items;
+        for (const std::string& item : from)
+            if (std::ranges::count(in, item) == 0) items += (items.empty() ? "" : "; ") + item;
+        if (!items.empty()) words += ". " + FormatText(GetUIString(text), items);
+    };
+    tellWhatLacks(ours, theirs, AddedText);
+    tellWhatLacks(theirs, ours, LeftOutText);
+    return words;
+}
+
 // What the thing under the mouse means; empty for what speaks for itself.
 std::string ExplainHovered(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
@@ -386,7 +405,7 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
     };
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
-        std::string words;
+        std::string words = ExplainCounterOffer(panel);
         auto add = [&](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferTerritory, &OfferItem::type) > 0)
             add(WouldLoseWar(panel.offer) ? LosesWarText : LandGoesText);
@@ -497,6 +516,14 @@ void ShowOfferAnswerInPanel(int state, int hint) {
     };
 }
 
+void NoteEndOfOffer(const DiplomaticOffer& offer) {
+    if (!HudExists()) return;
+    ByPlayer<std::vector<std::string>>& terms = TheHud().diplomacy.counteredTerms;
+    if (offer.ReceivingSide == LocalPlayer) terms[offer.OfferingSide].clear();
+    if (offer.OfferingSide == LocalPlayer && offer.State == OfferCountered)
+        terms[offer.ReceivingSide] = ListOfferItems(MakeCounterOffer(offer));
+}
+
 void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     FontFaceScope face(FontCondensed);
     const bool pending = SyncWithOffers(panel);
@@ -541,12 +568,15 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     DrawOfferButtons(panel, lists, pending);
     if (panel.offer.choosing >= 0)
         DrawValueChooser(panel, {area.x + Sx(32), area.y + Sy(64), 2 * buttonWidth - Sx(48), 0.6f * area.height});
-    if (const std::string meaning = ExplainHovered(panel); !meaning.empty()) {
+    const std::string hovered = ExplainHovered(panel), meaning = hovered.empty() ? ExplainCounterOffer(panel) : hovered;
+    if (!meaning.empty()) {
+        const size_t rows = 1 + std::max(panel.offer.lists[GiveSide].size(), panel.offer.lists[GetSide].size());
         const float width = lists.width - Sx(32), height = WrappedHeight(width, meaning, 2);
         const Box place{lists.x + Sx(16), lists.Bottom() - height - Sy(16), width, height};
-        Fill(place, PaletteInk);  // over the line between the lists
+        if (hovered.empty() && lists.y + pitch * float(rows) > place.y) return;  // what stands there covers no item
+        Fill(place, PaletteInk);                                                 // over the line between the lists
         FinishLayer();
-        WriteWrapped(place.x, place.y, width, meaning, 2, PaletteText, Centre);
+        WriteWrapped(place.x, place.y, width, meaning, 2, hovered.empty() ? PaletteWarning : PaletteText, Centre);
     }
 }
 

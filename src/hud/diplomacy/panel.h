@@ -5,12 +5,14 @@
 #include "hud/hud_drawing.h"
 
 struct DiplomacyPanel;
+struct DiplomaticOffer;
 struct InputRecord;
 struct OfferItem;
 
 // ---- For the offers ----
 int GetDiplomacyPanelPlayer();                     // whom the open panel shows; -1 for nobody
 void ShowOfferAnswerInPanel(int state, int hint);  // of the offer; a text, 0 for none
+void NoteEndOfOffer(const DiplomaticOffer& offer);
 
 // ---- For the HUD ----
 void ChooseFirstDiplomacyPage(DiplomacyPanel& panel, int player);  // -1: whatever waits for an answer

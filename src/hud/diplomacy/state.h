@@ -91,6 +91,8 @@ struct DiplomacyPanel {
     DiplomacyTab tab = AgreementsTab;
     OfferComposition offer;
     PossibleItemTypes possibleTypes;
+    // Of our offer that the nation has answered with one of its own, as lines, while that one is open.
+    ByPlayer<std::vector<std::string>> counteredTerms;
     PickList chooser;   // of an item's value, or of the technology to steal
     Vec2 answerPlace;   // where the other nation's answer appears
     int proposal = -1;  // the VoteType whose subject is being picked

@@ -4,9 +4,11 @@
 #include <array>
 #include <utility>
 
+#include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/units/guest_changes.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
@@ -145,6 +147,14 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
     return best;
 }
 
+// His way ends with him, and all stand still. Aircraft fly home.
+void TellOfFallenLeader(const Unit& fallen, Unit& leader) {
+    if (!InHeadWorld() || !IsHuman(leader.Owner) || !leader.CurrentOrder.empty()) return;
+    if (IsFlyingClass(leader.Type->UnitClass) || !HasOrderOfKind(fallen.CurrentOrder, otGoto)) return;
+    SendEventNotify(leader.Owner, OrdersDoneEvent, leader.Position.mapX, leader.Position.mapY, &leader, nullptr,
+                    LeaderFallen);
+}
+
 const UnitOrder* FindFollowOrder(const Unit& unit) { return FindOrderOfKind(unit, otFollow); }
 
 // Who follows whom, in the order of the units. Groups stand as long as this does.
@@ -280,6 +290,7 @@ void LeaveGroup(Unit& unit) {
         group->leader = leader;
         if (RemoveFollowOrders(*leader, unit) && InHeadWorld()) leader->NotifyFlags |= NotifyOrders;
         FollowInstead(*group, unit, leader);
+        TellOfFallenLeader(unit, *leader);
     } else {
         const UnitOrder* order = FindFollowOrder(unit);
         FollowInstead(*group, unit, order && order->target ? order->target : group->leader);

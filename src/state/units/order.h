@@ -93,6 +93,7 @@ enum OrdersEnd : uint8_t {
     SentHomeByPeace,
     GivenUpByPeace,
     TargetShutOff,  // from attacks, by a script
+    LeaderFallen,   // on the way; told of the one who leads now
 };
 
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What

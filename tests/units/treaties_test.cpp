@@ -8,6 +8,7 @@
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
 #include "session/event_monitor.h"
+#include "session/view/refusals.h"
 #include "state/map/region.h"
 #include "state/units/route.h"
 #include "units/combat/weapon_choice.h"
@@ -314,6 +315,26 @@ TEST_F(Treaties, MissilesAreStoppedInAPeaceThatIsVotedWhileTheyFly) {
     TellOrAsk(VoteResolution{VoteLengthenPeace, 100000});
     ASSERT_TRUE(Play([] { return referenceWorld->missiles.empty(); }, 5000));
     EXPECT_EQ(city.Population.reference, people);
+}
+
+TEST_F(Treaties, ACarrierOffAClosedCoastSaysWhyItsAircraftStayAboard) {
+    Unit& carrier = Add("Carrier", LocalPlayer, Near("Cairo", 0, -250));
+    Unit& frigate = Add("Frigate", enemy, Near("Cairo", 0, -370));
+    ASSERT_EQ(GetTerritoryOwner(carrier), neutral);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        ExtendCeaseFire(LocalPlayer, neutral, 36000);
+    }
+    auto isReady = [&] {
+        return GetLongestActivationDelay(carrier) == 0 && frigate.Visibility[size_t(LocalPlayer)].vis;
+    };
+    ASSERT_TRUE(Play(isReady, 2000));
+    Attack(carrier, frigate);
+    EXPECT_FALSE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 300));
+    EXPECT_NE(ExplainWait(carrier).find(PlayerTable[neutral].ResolvedName), std::string::npos) << ExplainWait(carrier);
+    Unit& fighter = *FindHostedUnitOfType(carrier, *Type("Fighter"), true);
+    GiveOrder(carrier, InitTargetOrder(frigate.Position, &fighter, &frigate), true);
+    EXPECT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 300));
 }
 
 }  // namespace

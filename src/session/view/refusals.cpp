@@ -69,6 +69,7 @@ enum {
     CantFollowText = 3808,
     BesiegedText = 3859,
     AircraftAwayText = 3860,
+    OnlyByHandText = 4880,
 };
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
@@ -293,6 +294,8 @@ std::string ExplainWait(const Unit& unit) {
     for (const HostedEntry& guest : unit.Hosted)
         if (!isCargo(guest) && mayStart(guest)) (isBanned(*guest.unit) ? isAnyoneBanned : mayAnyoneStart) = true;
     if (isAnyoneBanned && !mayAnyoneStart) return GetUIString(WeaponsBannedText);
+    if (const std::string closed = mayAnyoneStart ? DescribePeaceAt(unit.Owner, unit.Position) : ""; !closed.empty())
+        return FormatText(GetUIString(OnlyByHandText), closed);
     if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";
     return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely
 }

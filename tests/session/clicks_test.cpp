@@ -488,3 +488,30 @@ TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {
         EXPECT_EQ(attack, row.attack) << &row - rows << answer.words;
     }
 }
+
+// A plane that can't come back goes alone, and the pointer doesn't promise the others.
+TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
+    constexpr int TheyAllGoText = 3430;
+    for (const auto& [km, wanted] : {std::pair(700.0f, 6), std::pair(1600.0f, 1)}) {
+        Unit& base = AddReadyBase(Near("Madrid", -40, km / 10));
+        Unit& target = Add("Airfield", enemy, Near("Madrid", -40, km * 1.1f));
+        Add("Drone", LocalPlayer, target.Position);
+        ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis > 0; }, 200));
+        Choose(base);
+        const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+        const auto planes = std::ranges::find(types, Type("AttackPlane"), &HostedTypeCount::type);
+        ASSERT_NE(planes, types.end());
+        bool& armed = TheHud().toggles.open[FirstLaunchButton + (planes - types.begin())];
+        armed = true;
+        Input.keyDownTick[ALLEGRO_KEY_LCTRL] = 1;
+        ReadWarningAt(target.Position, &target);
+        EXPECT_EQ(CursorTooltip.line3 == GetUIString(TheyAllGoText), wanted > 1) << CursorTooltip.line3;
+        EXPECT_TRUE(Click(LeftUp, target.Position, &target, 0).accepted);
+        Input.keyDownTick[ALLEGRO_KEY_LCTRL] = 0;
+        armed = false;
+        Play(450);
+        EXPECT_EQ(std::ranges::count_if(base.LaunchedHosted,
+                                        [](const UnitRefNode& away) { return away.unit->Type == Type("AttackPlane"); }),
+                  wanted);
+    }
+}

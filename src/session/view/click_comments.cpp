@@ -194,14 +194,8 @@ void TellOfAircraftCalledBack(const Unit& unit) {
 }
 
 void TellOfRelocations(const Orders& given) {
-    constexpr int RelocatesText = 3813, MostNames = 3;
-    std::string names;
-    int count = 0;
-    for (const OrderPreview& order : given) {
-        if (order.orders.back().kind != otDisassemble || ++count > MostNames) continue;
-        names += (names.empty() ? "" : ", ") + GetDisplayName(*order.unit);
-    }
-    if (count > 0) Comment(RelocatesText, names + (count > MostNames ? ", ..." : ""));
+    constexpr int RelocatesText = 3813;
+    if (const std::string names = ListRelocated(given); !names.empty()) Comment(RelocatesText, names);
 }
 
 }  // namespace
@@ -212,6 +206,17 @@ std::string ExplainHarmlessAttack(const Orders& orders) {
     const OrderPreview& last = orders.back();
     return FormatText(GetUIString(FindTargetStruckInVain(last)->City ? HarmlessShellsText : HarmlessBelowText),
                       GetDisplayName(*last.unit));
+}
+
+std::string ListRelocated(const Orders& orders) {
+    constexpr int MostNames = 3;
+    std::string names;
+    int count = 0;
+    for (const OrderPreview& order : orders) {
+        if (order.orders.back().kind != otDisassemble || ++count > MostNames) continue;
+        names += (names.empty() ? "" : ", ") + GetDisplayName(*order.unit);
+    }
+    return names + (count > MostNames ? ", ..." : "");
 }
 
 // A further place, too, ends the wait at the port.

@@ -58,6 +58,8 @@ enum {
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
     HitMeansWarText = 3830,
+    OnlyOneGoesText = 4860,
+    RelocatedText = 4861,
     MovesInsteadText = 4951,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
@@ -177,9 +179,11 @@ int DescribeLaunch(const OrderPreview& preview) {
     if (carriesTroops && !order.opt.nested) CursorTooltip.line3 = GetUIString(LandTroopsText);
     if (!attacks) return target && target != &host && CanHostUnit(*target, subject) ? CursorReturn : CursorLaunch;
 
+    // Nobody follows where he couldn't come back from.
+    const bool othersFollow = FindStrikeCapableType(subject, target, order.point, {});
     if (IsFlyingClass(subject.Type->UnitClass) && IsCtrlDown())
-        CursorTooltip.line3 = GetUIString(KeepsAttackingText);
-    else if (IsFlyingClass(subject.Type->UnitClass) &&
+        CursorTooltip.line3 = GetUIString(othersFollow ? KeepsAttackingText : OnlyOneGoesText);
+    else if (IsFlyingClass(subject.Type->UnitClass) && othersFollow &&
              Uses(UsageCounter::CtrlForContinousAttack) < KeepAttackingHintUses)
         CursorTooltip.line3 = GetUIString(KeepAttackingHintText);
     return CursorTarget;
@@ -203,6 +207,12 @@ void WarnOfMoveInsteadOfAttack() {
         return preview.orders.back().kind == otGoto && CanAttackUnit(*preview.unit, *foe, true);
     });
     if (mover != previews.end()) ShowWarning(FormatText(GetUIString(MovesInsteadText), GetDisplayName(*mover->unit)));
+}
+
+void WarnOfRelocations() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const std::string names = previews.size() > 1 ? ListRelocated(previews) : "";
+    if (!names.empty()) ShowWarning(FormatText(GetUIString(RelocatedText), names));
 }
 
 // Times are told of a single unit only.
@@ -343,6 +353,7 @@ void ChooseCursor() {
                                           : DescribePreview(previews.back(), previews.size() > 1);
     SetMouseCursor(cursor);
     WarnOfMoveInsteadOfAttack();
+    WarnOfRelocations();
     TellOfChosenButton();
     if (previews.empty() || !IsAlreadyOrdered(previews.back())) FlashClickHint(cursor);
 }

@@ -190,6 +190,8 @@ enum {
     OutOfReachText = 4656,
     KillerReachText = 4721,
     OurDeedText = 4722,
+    NoBaseHadRoomText = 4738,
+    FuelSpentText = 4739,
     DroppedText = 4750,
     HomeBaseText = 4901,
     UnknownBaseText = 4902,
@@ -345,6 +347,8 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         if (death.unit == event.unit2 && death.IsRecent())
             return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
     if (!event.value) return text;
+    if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
+    if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
     if (const MissileType* weapon = FindMissileTypeById(int32_t(event.value)))
         return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType));
     const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));

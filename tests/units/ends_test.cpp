@@ -75,6 +75,28 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     EXPECT_FALSE(tank.OnMap);
 }
 
+TEST_F(Ends, WhenFuelIsSpentTheJournalSaysWhetherABaseHadRoom) {
+    auto fallsFor = [&](int reason) {
+        const Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 0, 500));
+        Play(20);
+        Stage([uid = fighter.UID] { FindUnitByUID(uid)->RangeLeft = 20; });
+        const bool isTold = Play(
+            [&] {
+                return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
+                    return entry.about.unit2 == &fighter && entry.about.value == reason;
+                });
+            },
+            1000);
+        ClearEventLog();
+        return isTold;
+    };
+    EXPECT_TRUE(fallsFor(FuelSpentWithoutBase));
+    const Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
+    EXPECT_TRUE(fallsFor(FuelSpentWithoutBase)) << "it is full";
+    while (!CanHostUnitType(base, *Type("Fighter"), false, false)) LoseGuest(base);
+    EXPECT_TRUE(fallsFor(FuelSpentOnTheWay));
+}
+
 TEST_F(Ends, ABuildingIsNotSetUpInLandThatHasFallen) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
     const GlobePoint before = base.Position, place = Near("Berlin", 0, 100);

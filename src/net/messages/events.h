@@ -71,8 +71,8 @@ void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
 // The value of a loss is the UID of who did it, 0 for nobody. When nobody saw him it is the id of his missile's type,
-// or this.
-constexpr int UnseenKiller = -1;
+// or this. Aircraft also fall when their fuel is spent, since no base had room for them or since theirs was too far.
+constexpr int UnseenKiller = -1, FuelSpentWithoutBase = -2, FuelSpentOnTheWay = -3;
 
 // The end of a unit's orders; its value is an OrdersEnd.
 constexpr int OrdersDoneEvent = 2111;

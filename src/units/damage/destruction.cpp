@@ -218,10 +218,17 @@ int GetLossNotice(const Unit& unit) {
     return notices[message];
 }
 
+// While an aircraft has no base, it looks for one with room in every tick.
+int FindLackOfFuel(const Unit& unit) {
+    if (unit.Type->UnitClass != AirborneClass || unit.RangeLeft > 0) return 0;
+    return unit.Host ? FuelSpentOnTheWay : FuelSpentWithoutBase;
+}
+
 // Who did it, as far as the loser knows of him: the shown world forgets who saw the dead, and a killer may be one.
 int GetKillerForNews(const Unit& unit) {
     const Unit* killer = unit.DestroyedByThisUnit;
-    if (!killer || unit.Owner < 0) return 0;
+    if (!killer) return FindLackOfFuel(unit);
+    if (unit.Owner < 0) return 0;
     const bool isKnown = killer->Owner >= 0 && killer->Visibility[size_t(unit.Owner)].ghost;
     if (isKnown) return int(killer->UID);
     const MissileType* weapon = unit.DestroyedByThisMissileType;

@@ -331,6 +331,20 @@ TEST(ProductionInAGame, UnitsComeWithTheMissilesThatTheirPriceIsFor) {
     }
 }
 
+TEST(ProductionInAGame, MissilesThatArePaidForWaitAboardUntilTheyAreResearched) {
+    ResearchInPlay play;
+    UnitType& cruiser = *FindUnitTypeByName("Cruiser", true);
+    const Technology& missiles = *FindMissileTypeByName("CruiseMissile", true)->Tech;
+    play.Research(*cruiser.Tech);
+    play.Build(cruiser);
+    ASSERT_FALSE(IsTechnologyResearched(missiles, 0));
+    const uint32_t ship = play.Add(cruiser);
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        EXPECT_THAT(play.WeaponsOf(ship, world), testing::HasSubstr(" 12 CruiseMissile/"));
+        EXPECT_EQ(play.StockOf(world), "");
+    }
+}
+
 TEST(ProductionInAGame, AnOlderLauncherLeavesANewOneItsMissiles) {
     ResearchInPlay play;
     UnitType& silo = *FindUnitTypeByName("MissileSilo", true);

@@ -383,13 +383,16 @@ Launchers ListLaunchers(const MissileType& missile, int player, const Technology
     return launchers;
 }
 
+bool IsYetToResearch(const MissileType& weapon, int player) {
+    return weapon.Tech && weapon.Tech->canBeResearched && !IsTechnologyResearched(*weapon.Tech, player);
+}
+
 std::string NameWeaponsToResearch(const UnitType& type, int player, const WeaponConfig* only) {
     std::vector<const MissileType*> unknown;
     for (const WeaponConfig& config : type.WeaponConfigs) {
         if (only && only != &config) continue;
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type))
-            if (!weapon.type->Hidden && IsMissileTypeAllowed(*weapon.type) && weapon.type->Tech &&
-                weapon.type->Tech->canBeResearched && !IsTechnologyResearched(*weapon.type->Tech, player) &&
+            if (!weapon.type->Hidden && IsMissileTypeAllowed(*weapon.type) && IsYetToResearch(*weapon.type, player) &&
                 std::ranges::count(unknown, weapon.type) == 0)
                 unknown.push_back(weapon.type);
     }

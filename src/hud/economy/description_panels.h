@@ -10,6 +10,7 @@ struct WeaponConfig;
 constexpr int BannedByTreatyText = 3238;
 bool IsBannedByTreaty(const MissileType* missile);  // or by the rules of the game; null is not
 
+bool IsYetToResearch(const MissileType& weapon, int player);
 // What the type, or one loadout of it, could carry besides. An enemy of the same type may know it already.
 std::string NameWeaponsToResearch(const UnitType& type, int player, const WeaponConfig* only = nullptr);
 

@@ -51,6 +51,7 @@ enum {
     NothingToBuildText = 3594,
     NoMoreRoomText = 3739,
     RoomTooFarText = 3751,
+    NotUsableYetText = 4734,
     RefillEfficiencyText = 4971,
 };
 constexpr int FlashTicks = 60;
@@ -203,6 +204,7 @@ void AddNodeText(NodeText& text, const Node& node) {
     for (const MissileLoadEntry& weapon : ListCostlyWeapons(type)) {
         text.AddLine(FormatText(GetUIString(ComesWithText), weapon.Count, NameOf(*weapon.type)), 2, InfoValueColour);
         if (IsBannedByTreaty(weapon.type)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
+        if (IsYetToResearch(*weapon.type, LocalPlayer)) text.AddLine(GetUIString(NotUsableYetText), 2, PaletteWarning);
         degrades |= weapon.type->ProductionCostDegrades;
     }
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)

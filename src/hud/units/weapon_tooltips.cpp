@@ -34,6 +34,7 @@ enum {
     HearsSubmarinesText = 2983,
     SeesUnderIceText = 2984,
     BannedText = 3238,
+    AboardUntilThenText = 4735,
 };
 constexpr float AnyHeight = 3000;
 
@@ -103,6 +104,15 @@ void AddCargo(InfoPanelBuilder& panel, const Unit& carrier) {
     panel.y += icon.height;
 }
 
+// A new unit brings them though it can't fire them before they are researched.
+void AddUnknownMissiles(InfoPanelBuilder& panel) {
+    const Unit& unit = *panel.unit;
+    for (const MissileLoadEntry& load : unit.Missiles)
+        if (load.Count > 0 && IsProducedWeapon(*load.type, unit.Owner) && IsYetToResearch(*load.type, unit.Owner))
+            AddTextLine(panel, FormatText(GetUIString(AboardUntilThenText), load.Count, NameOf(*load.type)),
+                        InfoValueColour);
+}
+
 }  // namespace
 
 float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile) {
@@ -138,6 +148,7 @@ float BuildConfigTooltip(InfoPanelBuilder& panel, const WeaponConfig& config, co
     AddMissileList(panel, GetMissilesForUnitType(config, unit.Owner, type), type, true);
     if (const std::string unknown = NameWeaponsToResearch(type, unit.Owner, &config); !unknown.empty())
         AddTextLine(panel, unknown, PaletteWarning);
+    if (&type == unit.Type && &config == unit.ConfigUsed) AddUnknownMissiles(panel);
     if (!HasMissilesForWeaponConfig(unit, config, &type == unit.Type ? nullptr : &type))
         AddTextLine(panel, GetUIString(NotLoadedText), PaletteRed);
     return EndPanel(panel, top);

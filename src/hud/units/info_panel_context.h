@@ -16,6 +16,7 @@ struct InfoPanelHover {
     int radarEntry = None;      // ids of range rings
     int weaponEntry = None;
     const MissileType* missileType = nullptr;
+    int missileState = 0;                        // the text that says why its picture is dim
     const MissileType* switchMissile = nullptr;  // one that can be switched on and off
     const RadarType* radarType = nullptr;
     UnitType* unitType = nullptr;

@@ -80,7 +80,7 @@ float BuildSelectedUnitPanel(InfoPanelBuilder& panel);
 float BuildRegionPanel(InfoPanelBuilder& panel);
 float BuildSelectionListPanel(InfoPanelBuilder& panel, const std::vector<Unit*>& selection, float minHeight,
                               ScrolledList& list);
-float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile);
+float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile, int stateText);
 float BuildRadarTypeTooltip(InfoPanelBuilder& panel, const RadarType& radar);
 float BuildConfigTooltip(InfoPanelBuilder& panel, const WeaponConfig& config, const UnitType& type);
 float BuildHostedTypeTooltip(InfoPanelBuilder& panel, const UnitType& type, const Unit* hostedUnit);

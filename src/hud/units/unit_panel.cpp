@@ -218,7 +218,9 @@ Tooltip DescribeGuests(const UnitType& type, const Unit* guest) {
 // Without a body when there is nothing to tell.
 Tooltip DescribeHoveredEntry(const InfoPanelHover& hover) {
     if (const MissileType* missile = hover.missileType)
-        return {NameOf(*missile), [=](InfoPanelBuilder& panel) { return BuildMissileTypeTooltip(panel, *missile); }};
+        return {NameOf(*missile), [=, state = hover.missileState](InfoPanelBuilder& panel) {
+                    return BuildMissileTypeTooltip(panel, *missile, state);
+                }};
     if (const RadarType* radar = hover.radarType)
         return {NameOf(*radar), [=](InfoPanelBuilder& panel) { return BuildRadarTypeTooltip(panel, *radar); }};
     const UnitType* type = hover.unitType;

@@ -19,6 +19,14 @@ using namespace hudkit;
 namespace {
 
 constexpr int RangeHintText = 2830, SwitchHintText = 3391;
+enum {
+    EmptyText = 4740,
+    EmptyAircraftText = 4741,
+    EmptyOfStockText = 4742,
+    EmptyForGoodText = 4743,
+    SubmergedText = 4744,
+    RangeHiddenText = 4745,
+};
 constexpr float WeaponSlotPitch = 1.12f;
 constexpr int SlotsInALine = 5;
 constexpr int Endless = 10000;  // from this count on no number is shown
@@ -97,6 +105,20 @@ bool CanFire(const Unit& unit, const MissileLoadEntry& load) {
     return load.Count > 0 && !mustSurface && IsMissileTypeAllowed(*load.type);
 }
 
+// 0 for a bright one. A ban is told of anyway.
+int ExplainDimness(const Unit& unit, const LoadedWeapon& weapon) {
+    const MissileType& missile = *weapon.load->type;
+    const int unitClass = unit.Type->UnitClass;
+    if (!IsMissileTypeAllowed(missile)) return 0;
+    if (weapon.load->Count <= 0) {
+        if (unitClass == AirborneClass) return EmptyAircraftText;
+        if (unitClass > SubwaterClass) return EmptyForGoodText;
+        return IsProducedWeapon(missile, unit.Owner) ? EmptyOfStockText : EmptyText;
+    }
+    if (!CanFire(unit, *weapon.load)) return SubmergedText;
+    return weapon.ring->disabled ? RangeHiddenText : 0;
+}
+
 int GetWeaponFrame(const MissileType& missile, int owner, bool lit) {
     if (IsProducedWeapon(missile, owner))
         return lit ? Main2_NuclearWeaponSlotBackgroundHigh : Main2_NuclearWeaponSlotBackground;
@@ -144,6 +166,7 @@ void AddWeaponSlot(const InfoPanelBuilder& panel, SlotRow& row, const LoadedWeap
     if (row.Hovers(slot)) {
         GetPanelHover().weaponEntry = weapon.ring->id;
         GetPanelHover().missileType = &missile;
+        GetPanelHover().missileState = ExplainDimness(unit, weapon);
         if (IsHintShown(UsageCounter::RangeSwitch)) WriteHint(slot.CentreX(), slot.Bottom() + Sy(2), RangeHintText);
     }
     if (missile.Switchable) AddWeaponSwitch(panel, slot, *weapon.load);

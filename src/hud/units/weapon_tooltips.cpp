@@ -115,7 +115,7 @@ void AddUnknownMissiles(InfoPanelBuilder& panel) {
 
 }  // namespace
 
-float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile) {
+float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missile, int stateText) {
     const float top = BeginPanel(panel);
     AddWindowColumn(panel, GetIconForPlayer(missile, panel.unit->Owner), [&] {
         if (!IsMissileTypeAllowed(missile)) {
@@ -124,6 +124,7 @@ float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missil
         }
         if (!missile.HideRange) AddMissileValues(panel, missile);
     });
+    if (stateText) AddTextLine(panel, GetUIString(stateText), InfoValueColour);
     return EndPanel(panel, top);
 }
 

@@ -149,6 +149,22 @@ TEST_F(War, ABaseThatIsToldToAttackStrikesWithWhatItsBombersCarry) {
     }
 }
 
+TEST_F(War, ABaseAnswersItsAttackerWithoutItsNuclearBombers) {
+    Stock(LocalPlayer, "NuclearBomb", 16);
+    Unit& base = AddReadyBase(Near("Lisbon", 0, 60));
+    RequestUnitWeaponConfig(base, Type("Bomber"), FindWeaponConfig(*Type("Bomber"), "Nuclear bombs"));
+    Add("SupplyShip", LocalPlayer, Near("Lisbon", -110, 60));  // it sees the attacker
+    Unit& cruiser = Add("Cruiser", enemy, Near("Lisbon", -200, 60));
+    Play(30);
+    Attack(cruiser, base);
+    EXPECT_TRUE(Play(
+        [&] {
+            for (const UnitRefNode& node : base.LaunchedHosted) EXPECT_NE(node.unit->Type, Type("Bomber"));
+            return HasFailure() || !IsAlive(cruiser);
+        },
+        3000));
+}
+
 TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUnlessTheyAreLaunched) {
     Unit& base = AddReadyBase(Near("Madrid", 130, 130));  // too far away for its other aircraft
     Unit& city = *CityNamed("Moscow").CityUnit.reference;

@@ -304,6 +304,8 @@ bool LaunchBestHostedAt(Unit& unit, UnitOrder& order, const HostedList& candidat
                    (!targetType || CanBeUsedAgainstType(*entry.type, targetType));
         });
         if (!armed || !StaysArmedAgainst(order.target, *guest, GetOrderedConfig(order, type))) continue;
+        // Of its own accord it would only fly there and back.
+        if (order.automatic && order.target && !HasConventionalWeaponAgainst(*guest, *order.target)) continue;
         seen->MarkUnitType(&type);
         if (!UnitCanEnterTerritoryHere(unit, type)) continue;
         float range = given ? GetBestEngagementRange(*guest, *given, order.target)

@@ -92,7 +92,8 @@ void StrategicPlan::StopAll(bool replan) {
 bool StrategicPlan::HasPrepared(const Unit& unit) const { return unit.WarPlanState && Has(unit.WarPlanState->Planner); }
 
 void StrategicPlan::HighlightAttackers() {
-    if (IsRunning()) return;
+    if (std::ranges::any_of(SubPlans, [](const auto& subPlan) { return subPlan->Started && !subPlan->IsHeldBack(); }))
+        return;
     for (const auto& subPlan : SubPlans)
         for (Unit* unit : subPlan->Attacker) {
             if (!unit->WarPlanState) continue;

@@ -78,7 +78,7 @@ struct SubPlanWave {
     std::vector<Unit*> Attacker;
     std::vector<Unit*> Target;
     float Duration = -1;
-    float Elapsed = 0;
+    float Elapsed = 0;  // below 0 until it may begin
     bool Started = false;
     int64_t StartTick = 0;
     bool Untimed = false;  // everybody strikes at once, whatever the settings say
@@ -124,6 +124,7 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     bool IsAboutToStart() const {
         return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
     }
+    bool IsHeldBack() const { return Started && Elapsed < 0; }
     bool IsTimed() const { return InternalSync && !Untimed; }
     void Command(Order command);
     void Prepare();

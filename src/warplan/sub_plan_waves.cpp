@@ -9,6 +9,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
@@ -131,6 +132,16 @@ void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
     RequestUnitOrder(unit, left, false);
 }
 
+// Until peace, or the ban on all that it would fire, is over.
+float GetTimeHeldBack(const PlayerAISubPlan& subPlan) {
+    const WorldState& world = *GetCurrentWorld();
+    const bool banned = subPlan.Obstacle == StrikeObstacle::WeaponsBanned;
+    if (subPlan.PlanType != StrikePlan || !(banned || IsPeaceTimerActive())) return 0;
+    const int64_t end = banned ? std::max(world.peaceTimer, world.noNukesTimer) : world.peaceTimer;
+    if (end > world.tick) return float(end - world.tick) * TickTime;
+    return std::max(subPlan.Duration, ShortestWave);  // nobody knows when a vote will allow them
+}
+
 void EndWave(SubPlanWave& wave) {
     wave.Started = wave.Untimed = false;
     wave.StartTick = 0;
@@ -146,8 +157,8 @@ void PlayerAISubPlan::Command(Order command) {
     } else if (command == Start) {
         if (!Started) StartTick = CurrentWorldTick();
         Started = true;
-        Elapsed = 0;
-        SendPlannedOrders(*this);
+        Elapsed = -GetTimeHeldBack(*this);
+        if (!IsHeldBack()) SendPlannedOrders(*this);
         PendingCommand = NoCommand;
     } else {
         if (command == Refresh || command == Restart) ResetRun();
@@ -182,11 +193,16 @@ void PlayerAISubPlan::Tick(float dt) {
     if (IsTickOfPhase(0))
         for (Unit* unit : Attacker)
             if (IsOwnAndOperational(*unit)) Reload(*unit);
+    if (IsHeldBack()) {
+        Elapsed = std::max(Elapsed + dt, -GetTimeHeldBack(*this));  // a vote may shorten it
+        if (!IsHeldBack()) Command(Continue);
+        return;
+    }
     Elapsed += dt;
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        Untimed = true;  // later waves have nobody to surprise
+        Untimed |= Duration > 0 || PlanType != StrikePlan;  // after the first strikes there is nobody to surprise
         Command(Continue);
     } else {
         EndWave(*this);

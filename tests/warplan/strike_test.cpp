@@ -22,6 +22,10 @@
 
 namespace {
 
+const Unit& FindLauncher(const Unit& missile) {
+    return missile.MissileType && missile.Host ? FindLauncher(*missile.Host) : missile;
+}
+
 class Strikes : public PlanningGame {
   protected:
     // With cruise missiles.
@@ -36,6 +40,25 @@ class Strikes : public PlanningGame {
         EXPECT_TRUE(RunUntil([&] { return bomber.OnMap; }, 3000));
         return bomber;
     }
+    // Of the wave that begins now, the last one.
+    static void ExpectHitsTogether(const PlayerAISubPlan& plan, size_t launchers) {
+        const int64_t flight = TimeToTicks(plan.Duration), promised = referenceWorld->tick + flight;
+        std::map<uint32_t, int64_t> lastInFlight;  // by launcher
+        RunUntil(
+            [&] {
+                for (const UnitNode& node : referenceWorld->missiles)
+                    lastInFlight[FindLauncher(*node.unit).UID] = referenceWorld->tick;
+                return !plan.Started && referenceWorld->missiles.empty();
+            },
+            100000);
+        ASSERT_EQ(lastInFlight.size(), launchers);
+        for (const auto& [launcher, tick] : lastInFlight) {
+            // A plan doesn't count the time in which a missile slides out of its launcher.
+            const UnitType& type = *FindUnitByUID(launcher)->Type;
+            EXPECT_NEAR(tick, promised, flight / 10 + TimeToTicks(type.ModelLaunchTime)) << type.Name;
+        }
+        EXPECT_FALSE(plan.Started);
+    }
 };
 using enum PlayerAISubPlan::Order;
 
@@ -45,10 +68,6 @@ std::vector<Unit*> PlannedTargets(const Unit& unit) {
         for (const UnitOrder& order : *orders)
             if (order.target) targets.push_back(order.target);
     return targets;
-}
-
-const Unit& FindLauncher(const Unit& missile) {
-    return missile.MissileType && missile.Host ? FindLauncher(*missile.Host) : missile;
 }
 
 void Reveal(Unit& unit) {
@@ -79,22 +98,32 @@ TEST_F(Strikes, MissilesFromNearAndFarArriveTogether) {
 
     Run(plan, Continue);
     ASSERT_TRUE(plan.Started);
-    const int64_t flight = TimeToTicks(plan.Duration), promised = referenceWorld->tick + flight;
-    std::map<uint32_t, int64_t> lastInFlight;  // by launcher
-    RunUntil(
-        [&] {
-            for (const UnitNode& node : referenceWorld->missiles)
-                lastInFlight[FindLauncher(*node.unit).UID] = referenceWorld->tick;
-            return !plan.Started && referenceWorld->missiles.empty();
-        },
-        100000);
-    ASSERT_EQ(lastInFlight.size(), attackers.size());
-    for (const auto& [launcher, tick] : lastInFlight) {
-        // A plan doesn't count the time in which a missile slides out of its launcher.
-        const UnitType& type = *FindUnitByUID(launcher)->Type;
-        EXPECT_NEAR(tick, promised, flight / 10 + TimeToTicks(type.ModelLaunchTime)) << type.Name;
+    ExpectHitsTogether(plan, attackers.size());
+}
+
+TEST_F(Strikes, WhoeverIsHeldBackStrikesTogetherOnceHeMay) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
+    auto isOrdered = [&] { return HasOrderOfKind(silo, otAttack); };
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    const std::pair<std::function<void(WorldState&, int64_t)>, bool> obstacles[] = {
+        {[&](WorldState& world, int64_t end) {
+             world.players[LocalPlayer].CeaseFire[enemy] = world.players[enemy].CeaseFire[LocalPlayer] = end;
+         },
+         true},
+        {[](WorldState& world, int64_t end) { world.peaceTimer = end; }, false},
+        {[](WorldState& world, int64_t end) { world.noNukesTimer = end; }, false}};
+    for (const auto& [holdBack, furtherWaves] : obstacles) {
+        const int64_t end = referenceWorld->tick + 6000;
+        for (WorldState* world : {referenceWorld, headWorld}) holdBack(*world, end);
+        PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+        plan.AutoContinue = furtherWaves;
+        Run(plan, Continue);
+        EXPECT_FALSE(RunUntil([&] { return isOrdered() || referenceWorld->tick >= end; }, 10000) && isOrdered());
+        ASSERT_TRUE(RunUntil(isOrdered, 60));
+        plan.AutoContinue = false;
+        ExpectHitsTogether(plan, 2);
     }
-    EXPECT_FALSE(plan.Started);
 }
 
 TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {

@@ -220,7 +220,8 @@ float GetConfiguredStrikeRange(const Unit& unit) {
                 own = std::max(own, GetProjectedValue(*entry.type, RangeProperty, &unit));
     if (own > 0 && unit.Type->Range > 0) own += GetCombatRadius(unit);
     return std::max(own, GetGuestStrikeRange(unit, [&](const MissileLoadEntry& entry, const UnitType& guest) {
-                        if (!IsLoadedMissileUsable(entry, unit.Owner)) return 0.0f;
+                        if (!IsLoadedMissileUsable(entry, unit.Owner) || !IsAvailableToPlayer(guest, unit.Owner))
+                            return 0.0f;
                         return GetProjectedValue(*entry.type, RangeProperty, &guest, unit.Owner);
                     }));
 }

@@ -7,6 +7,7 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
+#include "players/economy/research_effects.h"
 #include "players/offer_items.h"
 #include "players/offers.h"
 #include "players/votes.h"
@@ -163,6 +164,21 @@ TEST_F(War, ABaseAnswersItsAttackerWithoutItsNuclearBombers) {
             return HasFailure() || !IsAlive(cruiser);
         },
         3000));
+}
+
+TEST_F(War, ANewTypeOfAircraftTakesTheBestWeaponsOfItsDayInOldBasesToo) {
+    Technology* order[] = {FindTechnologyByName("M_GuidedBomb", true), FindTechnologyByName("U_StealthBomber", true)};
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        WorldScope scope(world);
+        for (Technology* technology : order) SetTechnologyProgress(*technology, LocalPlayer, 0);
+    }
+    const Unit& base = AddReadyBase(Near("Madrid", 130, 130));
+    for (Technology* technology : order) {
+        HeadWorldScope scope;
+        CompleteResearch(*technology, LocalPlayer, false, false);
+    }
+    Play(60);
+    EXPECT_EQ(GetHostedTypeConfig(base, *Type("StealthBomber"), false)->Name, "Guided bombs");
 }
 
 TEST_F(War, BombersWhoseBombsAreBannedStayAtTheirBaseUnlessTheyAreLaunched) {

@@ -10,7 +10,6 @@
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
 #include "rules/technologies/tables.h"
-#include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
@@ -259,8 +258,7 @@ void UpdateWeaponConfigsAfterResearch(const Technology& technology, int player) 
         for (int slot = 0; slot < type.HostingSlotCount; slot++)
             for (const UnitTypeCountNode& node : type.HostingLists[slot]) {
                 UnitType& guest = *node.type;
-                if (isChanged(guest) && IsAvailableToPlayer(guest, player) &&
-                    MayBeReplaced(GetGuestConfig(unit, guest)))
+                if (isChanged(guest) && MayBeReplaced(GetGuestConfig(unit, guest)))
                     RearmGuests(unit, guest, GetPreferredWeaponConfig(guest, player, nullptr));
             }
     });

@@ -26,6 +26,7 @@
 #include "render/map_drawing.h"
 #include "render/map_render.h"
 #include "render/path_images.h"
+#include "render/unit_display.h"
 #include "session/view/camera_focus.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/loading_screen.h"
@@ -43,6 +44,7 @@ namespace {
 
 void ForgetUnit(const Unit& unit) {
     ForgetHudUnit(unit);
+    if (HoveredMarkerUnit == &unit) HoveredMarkerUnit = nullptr;
     if (!unit.MadeInHeadWorld) ForgetUnitInPreviews(unit);
 }
 

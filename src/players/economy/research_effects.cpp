@@ -269,7 +269,8 @@ void RefreshWeaponConfigVariants(const Technology& technology, int player) {
         if (!unit.ConfigUsed || !HasVariantForTechnology(*unit.ConfigUsed, &technology)) return;
         RefreshSettings(unit);
         // Old missiles are given up only when there are new ones to take their place.
-        if (HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr)) Rearm(unit, unit.ConfigUsed);
+        if (CanReachWeaponStockpile(unit) && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
+            Rearm(unit, unit.ConfigUsed);
     });
 }
 

@@ -102,8 +102,11 @@ void CollectPlannerRings(const WorldState& world) {
 void CollectRangeRings(Unit& unit) {
     if (!unit.RangeDisplays) return;
     auto& rings = unit.RangeDisplays->rings;
+    const bool inHand = &unit == GetPlacementUnit();  // it stays at the mouse, and is loaded only once it stands
     std::optional<GlobePoint> place;
-    auto centre = [&]() -> const GlobePoint& { return place ? *place : place.emplace(GetPositionInFrame(unit)); };
+    auto centre = [&]() -> const GlobePoint& {
+        return place ? *place : place.emplace(inHand ? unit.Position : GetPositionInFrame(unit));
+    };
 
     for (RangeRing& ring : rings[RadarRings]) {
         if (!IsWanted(ring, unit)) continue;
@@ -115,7 +118,7 @@ void CollectRangeRings(Unit& unit) {
     for (RangeRing& ring : rings[SafeRangeRing])
         if (ring.shown) AddAlone({GetCombatRadius(unit), 0, ring.ring.color}, centre());
     for (RangeRing& ring : rings[WeaponRings]) {
-        if (!IsWanted(ring, unit) || !IsLoaded(unit, ring.missile)) continue;
+        if (!IsWanted(ring, unit) || (!inHand && !IsLoaded(unit, ring.missile))) continue;
         float hole = ring.forCoverage && !unit.Selected ? 0 : ring.ring.innerRadius;
         AddToItsColor({GetWeaponRingRadius(unit, *ring.missile), hole, ring.ring.color}, centre());
     }

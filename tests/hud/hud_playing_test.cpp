@@ -447,6 +447,28 @@ TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     EXPECT_EQ(explain(0.5085f, 0.2405f), "Keep 100 km away from the " + GetDisplayName(base));
 }
 
+TEST_F(HudPlaying, TheMapShowsHowFarAUnitInHandWillReach) {
+    const GlobePoint place(0.508f, 0.24f);
+    game.LookAt(place.mapX, place.mapY, 12);
+    game.MoveMouse(game.OnScreen(place.mapX, place.mapY));
+    const struct {
+        const char* type;
+        float Color::*channel;
+    } cases[] = {{"MobileSam", &Color::r}, {"AirBase", &Color::g}, {"RadarStation", &Color::b}};
+    for (const auto& [type, channel] : cases) {
+        StartPlacementGhost(FindUnitTypeByName(type, true));
+        TakeCollectedRings();
+        CollectMapRangeRings();
+        UpdatePlacementGhost();
+        float reach = 0;
+        for (const std::vector<PlacedRing>& group : TakeCollectedRings())
+            for (const auto& [ring, mapX, mapY] : group)
+                if (place.DistanceKmToMapCoords(mapX, mapY) < 10 && ring.color.*channel >= 0.15f)
+                    reach = std::max(reach, ring.radius);
+        EXPECT_GT(reach, 200) << type;
+    }
+}
+
 // Nobody can declare war on it any more, and its cities are open to all.
 TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
     AddAndSelect("Tank");

@@ -131,6 +131,7 @@ void ShowRangesFrom(Unit& guest, const Unit& host) {
     guest.Position = host.Position;
     guest.HeadingNormal = host.HeadingNormal;
     ResetPlaceCache(guest);
+    EnableRangeCircles(guest, ShowSafeRange);
     CollectRangeRings(guest);
 }
 
@@ -224,7 +225,10 @@ void UpdatePlacementGhost() {
     ShowOccupiedPlaces(*ghost, *point);
     if (ghost->Type->UnitClass == SatelliteClass) AimOrbit(*ghost);
     Unit* guest = ChooseGuestToShow(*ghost);
-    if (!guest) return CollectRangeRings(*ghost);
+    if (!guest) {
+        EnableRangeCircles(*ghost, ShowWeaponRings | ShowRadarRings | ShowSatelliteRings);
+        return CollectRangeRings(*ghost);
+    }
     ShowRangesFrom(*guest, *ghost);
     CursorTooltip.line1 = FormatText(GetUIString(RangeOfText), hudkit::NameOf(*guest->Type));
     CursorTooltip.color1 = CursorTooltip.color2;

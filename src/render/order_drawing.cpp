@@ -138,7 +138,7 @@ class OrderPath {
         DrawPatrolLoop();
         for (auto order = orders.begin(); order != orders.end(); ++order) {
             if (order->automatic) continue;
-            if (order->kind == otTraverse) return DrawOrbit(*order);
+            if (order->kind == otTraverse) return DrawOrbit(unit, order->point, map);
             DrawOrder(order);
             highlighted |= &*order == hovered;
         }
@@ -268,20 +268,6 @@ class OrderPath {
         movePoint = order->point;
     }
 
-    void DrawOrbit(const UnitOrder& order) const {
-        constexpr int Dots = 90;
-        bool placed = &unit == GetPlacementUnit();
-        if ((!map.GlobeView && !unit.Selected && !placed) || IsGeostationaryHeight(order.point)) return;
-        float size = std::sqrt(map.MapScale) * 4 * UIScale.x * map.OrdersScaling;
-        for (int i = 0; i < Dots; i++) {
-            float angle = 2 * Pi * (float(i) / Dots + (placed ? Phase(3600) : 0));
-            GlobePoint point(RotateVec3Copy(order.point.vector, unit.HeadingNormal, angle));
-            Vec3 dot;
-            WorldToScreen(map, point.mapX, point.mapY, order.point.height, dot.x, dot.y, dot.z);
-            DrawWrappedGlowSpot(map, dot.x, dot.y, dot.z, size, MoveColors.selected);
-        }
-    }
-
     bool IsLoopLeg(const GlobePoint& from, const GlobePoint& to) const {
         for (size_t i = 0; i < loop.size(); i++)
             if (ArePointsNearlyEqual(loop[i], from) && ArePointsNearlyEqual(loop[(i + 1) % loop.size()], to))
@@ -369,6 +355,20 @@ EndMarks::~EndMarks() {
 void DrawOrders(Unit& unit, const MapStruct& map, EndMarks& marks) {
     if (!GetLatestOrders(unit).empty() || !unit.PatrolPoints.empty()) OrderPath(unit, map, marks).Draw();
     if (unit.Selected) DrawOrderPreviewRoute(unit);
+}
+
+void DrawOrbit(const Unit& satellite, const GlobePoint& start, const MapStruct& map) {
+    constexpr int Dots = 90;
+    const bool placed = &satellite == GetPlacementUnit();
+    if ((!map.GlobeView && !satellite.Selected && !placed) || IsGeostationaryHeight(start)) return;
+    float size = std::sqrt(map.MapScale) * 4 * UIScale.x * map.OrdersScaling;
+    for (int i = 0; i < Dots; i++) {
+        float angle = 2 * Pi * (float(i) / Dots + (placed ? Phase(3600) : 0));
+        GlobePoint point(RotateVec3Copy(start.vector, satellite.HeadingNormal, angle));
+        Vec3 dot;
+        WorldToScreen(map, point.mapX, point.mapY, start.height, dot.x, dot.y, dot.z);
+        DrawWrappedGlowSpot(map, dot.x, dot.y, dot.z, size, MoveColors.selected);
+    }
 }
 
 void DrawOrderTargetLine(const Unit& unit, const MapStruct& map, const GlobePoint& from, const UnitOrder& order,

@@ -30,6 +30,7 @@ class EndMarks {
 };
 
 void DrawOrders(Unit& unit, const MapStruct& map, EndMarks& marks);
+void DrawOrbit(const Unit& satellite, const GlobePoint& start, const MapStruct& map);
 // From the point to where a launch is aimed.
 void DrawOrderTargetLine(const Unit& unit, const MapStruct& map, const GlobePoint& from, const UnitOrder& order,
                          bool withRing);

@@ -187,9 +187,8 @@ void DrawSelectionMarks(WorldFrame& frame) {
 }
 
 void DrawPlacedOrbit(WorldFrame& frame) {
-    EndMarks marks;
-    if (Unit* placed = GetPlacementUnit(); placed && placed->Type->UnitClass == SatelliteClass)
-        DrawOrders(*placed, frame.map, marks);
+    if (const Unit* placed = GetPlacementUnit(); placed && placed->Type->UnitClass == SatelliteClass)
+        DrawOrbit(*placed, placed->Position, frame.map);
 }
 
 void DrawNameplatesOfUnits(WorldFrame& frame) { DrawNameplatePass(frame.map, false); }

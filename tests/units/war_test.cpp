@@ -781,6 +781,27 @@ TEST_F(War, AFrigateHuntsASubmarineUntilItIsSunk) {
     EXPECT_FALSE(IsAlive(submarine));
 }
 
+// Its loss brings a nuclear war nearer.
+TEST_F(War, AMissileSubmarineIsSparedUntilItFires) {
+    ASSERT_NE(CurrentMap->ScoringMode, ScoringConquest);
+    float place = 0;
+    for (const auto& [target, answering] :
+         {std::pair{"AttackSubmarine", "AttackSubmarine"}, {"Destroyer", "Helicopter"}}) {
+        SCOPED_TRACE(answering);
+        Add(target, LocalPlayer, AtSea(place));
+        Add("MissileSubmarine", enemy, AtSea(place, 40));
+        bool hasFired = false;
+        EXPECT_TRUE(Play(
+            [&] {
+                hasFired |= Fires("MissileSubmarine", "Torpedo");
+                return Fires(answering, "Torpedo");
+            },
+            2000));
+        EXPECT_TRUE(hasFired);
+        place -= 400;
+    }
+}
+
 TEST_F(War, ASubmarineThatLiesStillFiresTorpedoesToAllSides) {
     float place = 0;
     for (const auto& [east, south] : {std::pair{20.f, 0.f}, {-20.f, 0.f}, {0.f, 20.f}, {0.f, -20.f}}) {

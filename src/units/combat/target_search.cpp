@@ -156,12 +156,19 @@ bool LaunchPatrols(Unit& unit) {
 
 // ---- Leave to attack ----
 
+// Aircraft answer for the ship or base that they come from.
+static bool WasAttackedBy(const Unit& unit, const Unit& attacker) {
+    return std::ranges::count(unit.LastAttacked, &attacker, &UnitRefNode::unit) ||
+           (unit.Host && WasAttackedBy(*unit.Host, attacker));
+}
+
 bool MayAttack(const Unit& unit, const Unit& target) {
     if (unit.Owner < 0 || target.Owner < 0) return true;
     if (IsAttackBlockedWith(unit.Owner, target.Owner)) return false;
     if (target.Type->DoesNotTriggerWarWhenAttacked || unit.Type->DoesNotTriggerWarOnAttack) return true;
     if (target.Type->AttackIfDestroyed && PlayerTable[target.Owner].AI && CurrentMap &&
-        CurrentMap->ScoringMode != ScoringConquest && !MayAttackPlayer(target.Owner, unit.Owner))
+        CurrentMap->ScoringMode != ScoringConquest && !MayAttackPlayer(target.Owner, unit.Owner) &&
+        !WasAttackedBy(unit, target))
         return false;
     if (IsAtWarWith(unit.Owner, target.Owner)) return true;
     int targetClass = target.Type->UnitClass;

@@ -112,14 +112,17 @@ void ChoosePlayers(SubPlanSettings& subPlan, int hovered) {
 }
 
 bool ClickOption(SubPlanSettings& subPlan, const PlanPanelHover& hover) {
-    if (hover.checkBox)
+    if (hover.checkBox) {
         subPlan.*hover.checkBox ^= true;
-    else if (hover.player == PlayerChooser::ShowAllies)
+        if (hover.checkBox == &SubPlanSettings::SimultaneousDestruction)
+            subPlan.InternalSync |= subPlan.SimultaneousDestruction;  // it needs that
+    } else if (hover.player == PlayerChooser::ShowAllies) {
         subPlan.ExcludeAllies ^= true;
-    else if (hover.player != PlayerChooser::Nothing)
+    } else if (hover.player != PlayerChooser::Nothing) {
         ChoosePlayers(subPlan, hover.player);
-    else
+    } else {
         return false;
+    }
     Play(SwitchSound);
     return true;
 }

@@ -75,7 +75,7 @@ Signal ChooseSignal(const Unit& unit, bool planShown) {
         std::ranges::count(unit.Delays, WeaponDelay::Activation, &WeaponDelay::O))
         return {Signal_YellowDisabled, true};
     int32_t text = 0;
-    bool ready = !HasOrderOfKind(unit, otAttack) && HasUsableWeapon(unit, true);
+    bool ready = !HasOrderOfKind(unit, otAttack) && HasUsableWeapon(unit, true) && !FindSpentDefence(unit);
     int element = ready                              ? int(Signal_TranspGreen)
                   : unit.Type->WeaponConfigs.empty() ? GetHostedWeaponWarning(unit)
                                                      : GetStatusHint(unit, text);

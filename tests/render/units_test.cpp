@@ -1,4 +1,5 @@
 #include "game_on_screen.h"
+#include "graph/drawing_events.h"
 #include "render/marker_groups.h"
 #include "render/unit_display.h"
 #include "render/unit_view.h"
@@ -120,5 +121,22 @@ TEST_F(UnitsOnScreen, OnlyThePlayersOwnOrdersAreDrawn) {
         EXPECT_EQ(CountChanges(idle, Picture(), halfWay, 12), 0);
         plane.Owner = 0;
         EXPECT_GT(CountChanges(idle, Picture(), halfWay, 12), 5);
+    }
+}
+
+// Its missiles against satellites stop no warhead.
+TEST_F(UnitsOnScreen, ASiteWithoutInterceptorsIsMarkedWhateverElseItHas) {
+    static int signs = 0;
+    Drawn.picture.Tell([](const AtlasSprite& sprite, float, float, float, float, const Color&) {
+        signs += &sprite == SkinSpriteTable[Signal_NoWarheads];
+    });
+    KnowEverything(0);
+    Unit& site = Put("InterceptorSite", 0, Place(5, 39));
+    for (const char* spent : {"AntiSatelliteMissile", "AbmInterceptor"}) {
+        site.Missiles = site.ConfigUsed->Missiles;
+        std::ranges::find(site.Missiles, FindMissileTypeByName(spent, true), &MissileLoadEntry::type)->Count = 0;
+        signs = 0;
+        Draw();
+        EXPECT_EQ(signs > 0, spent == std::string("AbmInterceptor")) << spent;
     }
 }

@@ -64,6 +64,7 @@ enum {
     WarheadsInStockText = 3910,
     WarheadsForThisLoadText = 4790,
     WarheadsOutOfReachText = 4895,
+    DefenceToBuildText = 4953,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
 constexpr int MaxOrderLines = 5, MaxPatrolBoxes = 7;
@@ -209,11 +210,12 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
 // With what lies in stock for it, or else what production can build.
 std::string DescribeNoWarheads(const Unit& unit) {
     const MissileList& stock = StateOf(unit.Owner).AvailableMissiles;
+    const MissileType* defence = FindSpentDefence(unit);  // there may be others aboard
     std::vector<const MissileType*> types;
     for (const WeaponConfig& config : unit.Type->WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, unit.Owner, *unit.Type))
-            if (IsProducedWeapon(*weapon.type, unit.Owner) && IsMissileTypeAvailable(*weapon.type, unit.Owner) &&
-                std::ranges::count(types, weapon.type) == 0)
+            if ((!defence || weapon.type == defence) && IsProducedWeapon(*weapon.type, unit.Owner) &&
+                IsMissileTypeAvailable(*weapon.type, unit.Owner) && std::ranges::count(types, weapon.type) == 0)
                 types.push_back(weapon.type);
     auto isInUse = [&](const MissileType* type) {
         return unit.ConfigUsed &&
@@ -229,7 +231,8 @@ std::string DescribeNoWarheads(const Unit& unit) {
     if (!forThisLoad.empty()) return FormatText(GetUIString(WarheadsForThisLoadText), forThisLoad);
     if (!inStock.empty())
         return FormatText(GetUIString(canLoad ? WarheadsInStockText : WarheadsOutOfReachText), inStock);
-    return toBuild.empty() ? GetUIString(NoWarheadsText) : FormatText(GetUIString(WarheadsToBuildText), toBuild);
+    if (toBuild.empty()) return GetUIString(NoWarheadsText);
+    return FormatText(GetUIString(defence ? DefenceToBuildText : WarheadsToBuildText), toBuild);
 }
 
 void AddWeaponStatus(InfoPanelBuilder& panel) {

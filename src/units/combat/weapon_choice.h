@@ -102,6 +102,8 @@ struct HostedStrikeOption {
 };
 std::vector<HostedStrikeOption> ListHostedStrikeOptions(const Unit& host, const Unit* target, float minRange,
                                                         bool useDistance, bool checkConfig);
+// Of what must be built, a weapon of its load that it fires by itself: no refused order tells that none is left.
+const MissileType* FindSpentDefence(const Unit& unit);
 int GetHostedWeaponWarning(const Unit& host);            // number of a text, -1 none
 int GetStatusHint(const Unit& unit, int32_t& argument);  // likewise, for the panel of the selected unit
 

@@ -327,6 +327,16 @@ static bool AttacksCity(const Unit& unit) {
     });
 }
 
+const MissileType* FindSpentDefence(const Unit& unit) {
+    if (!unit.ConfigUsed) return nullptr;
+    const MissileList& load = GetMissilesForUnit(*unit.ConfigUsed, unit);
+    const auto spent = std::ranges::find_if(load, [&](const MissileLoadEntry& entry) {
+        return entry.AutoEngage == MissileLoadEntry::EngageAlways && IsCostly(*entry.type, unit.Owner) &&
+               IsMissileTypeAvailable(*entry.type, unit.Owner) && !FindInStock(unit.Missiles, entry.type);
+    });
+    return spent == load.end() ? nullptr : spent->type;
+}
+
 int GetStatusHint(const Unit& unit, int32_t& argument) {
     constexpr int nothing = -1, notArmed = 395, needs = 396, weaponAgainstCity = 2810;
     const int player = unit.Owner;
@@ -335,7 +345,7 @@ int GetStatusHint(const Unit& unit, int32_t& argument) {
         return entry.Count > 0 && IsCostly(*entry.type, player) &&
                CountMissileTypeEntries(*unit.ConfigUsed, entry.type) > 0;
     };
-    if (!wantsCostly || std::ranges::any_of(unit.Missiles, isLoadedCostly)) {
+    if (!wantsCostly || (std::ranges::any_of(unit.Missiles, isLoadedCostly) && !FindSpentDefence(unit))) {
         const int uncovered = GetMissingCoverageWarning(unit);
         if (uncovered < 0) return GetHostedWeaponWarning(unit);
         argument = uncovered;

@@ -1,5 +1,6 @@
 // What a click on the map orders, and what the player is told when it orders nothing.
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
@@ -305,6 +306,26 @@ TEST_F(Clicks, MissilesThatHarmNoSubmarineAreNotedAsHarmless) {
     Choose(cruiser);
     EXPECT_NE(ReadWarningAt(boat.Position, &boat).find(harmless), std::string::npos) << CursorTooltip.line2;
     Play(200);
+}
+
+// The pointer has said why, but is over what is chosen now.
+TEST_F(Clicks, OnWhatCantBeAttackedSayWhy) {
+    Stock(LocalPlayer, "CruiseMissile", 12);
+    Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Algiers", 40, -300));
+    Unit& silo = Add("MissileSilo", enemy, Near("Algiers", 0, 60));
+    Add("Tank", LocalPlayer, Near("Algiers", 0, 90));
+    ASSERT_TRUE(Play([&] { return silo.Visibility[LocalPlayer].vis && HasUsableWeapon(cruiser, false); }, 3000));
+    Technology& missiles = *FindMissileTypeByName("CruiseMissile", true)->Tech;
+    SetTechnologyProgress(missiles, LocalPlayer, 0);
+    Choose(cruiser);
+    const std::string reason = FormatText(GetUIString(4720), missiles.localizedName);
+    ReadWarningAt(silo.Position, &silo);
+    EXPECT_EQ(CursorTooltip.line1, reason);
+    bool onHud = false;
+    HandleGameMouseEvent({.flags = LeftUp, .x = int16_t(Input.mouse.x), .y = int16_t(Input.mouse.y)}, onHud);
+    EXPECT_EQ(GetClickAnswer().words, reason);
+    EXPECT_TRUE(silo.Selected);
+    Play(30);
 }
 
 TEST_F(Clicks, ARefusedOneLeavesTheArmyItsLeader) {

@@ -101,7 +101,10 @@ void HandleLeftClick(const InputRecord& event, bool pointerOnHud) {
         IssuePreviewOrders();
         SetMouseCursor(CursorStandard);
     } else if (!isToolOpen) {
+        // What can't be attacked is selected instead, and the pointer has no more reason to say why.
+        const std::string refusal = GetMouseCursor() == CursorDisabled ? ExplainNoPreview() : "";
         SelectAtCursor(event.Is(DoubleClick));
+        if (!refusal.empty()) RefuseClick(refusal);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/text/tick_text.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
@@ -17,6 +18,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"
+#include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
@@ -69,6 +71,7 @@ enum {
     CantFollowText = 3808,
     BesiegedText = 3859,
     AircraftAwayText = 3860,
+    NotResearchedText = 4720,
     OnlyByHandText = 4880,
 };
 
@@ -92,11 +95,24 @@ int FindLackOfWeapons(const Unit& unit, const Unit* target) {
     return lack;
 }
 
+// New units bring missiles that they can't fire yet.
+const MissileType* FindUnresearchedWeapon(const Unit& unit, const Unit* target) {
+    const auto weapon = std::ranges::find_if(unit.Missiles, [&](const MissileLoadEntry& entry) {
+        return entry.Count > 0 && entry.type->Tech && !IsTechnologyResearched(*entry.type->Tech, unit.Owner) &&
+               CanBeUsedAgainstType(*entry.type, target ? target->Type : nullptr);
+    });
+    return weapon == unit.Missiles.end() ? nullptr : weapon->type;
+}
+
 // Without a target, a place is attacked. Empty when the unit could strike from where it is.
 std::string ExplainLackOfReach(const Unit& unit, const Unit* target, const GlobePoint& point) {
     const GlobePoint& place = !target ? point : target->City ? target->Position : GetSeenPosition(*target, unit.Owner);
-    if (const int lack = FindLackOfWeapons(unit, target)) return About(lack, unit);
-    if (!FindStrikeCapableType(unit, target, place, {})) return About(OutOfRangeText, unit);
+    const int lack = FindLackOfWeapons(unit, target);
+    if (lack || !FindStrikeCapableType(unit, target, place, {})) {
+        if (const MissileType* unknown = FindUnresearchedWeapon(unit, target))
+            return FormatText(GetUIString(NotResearchedText), unknown->Tech->localizedName);
+        return About(lack ? lack : int(OutOfRangeText), unit);
+    }
     const bool isFarEnough = FindStrikeCapableType(unit, target, place, {.checkMinRange = true});
     return isFarEnough ? "" : About(TooCloseText, unit);
 }

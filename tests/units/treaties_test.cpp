@@ -329,6 +329,7 @@ TEST_F(Treaties, ACarrierOffAClosedCoastSaysWhyItsAircraftStayAboard) {
         return GetLongestActivationDelay(carrier) == 0 && frigate.Visibility[size_t(LocalPlayer)].vis;
     };
     ASSERT_TRUE(Play(isReady, 2000));
+    EXPECT_NE(ExplainGroundedAircraft(carrier).find(PlayerTable[neutral].ResolvedName), std::string::npos);
     Attack(carrier, frigate);
     EXPECT_FALSE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 300));
     EXPECT_NE(ExplainWait(carrier).find(PlayerTable[neutral].ResolvedName), std::string::npos) << ExplainWait(carrier);

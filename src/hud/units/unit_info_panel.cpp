@@ -242,6 +242,10 @@ void AddWeaponStatus(InfoPanelBuilder& panel) {
     };
     if (const float delay = GetLongestActivationDelay(*panel.unit); delay > 0)
         addNote(FormatText(GetUIString(ReadyInText), FormatGameTime(std::max(delay, OneSecond))), TimerColour);
+    // An attack that waits for them says so itself.
+    if (const std::string grounded = ExplainGroundedAircraft(*panel.unit);
+        !grounded.empty() && !HasOrderOfKind(*panel.unit, otAttack))
+        addNote(grounded, TimerColour);
     int32_t warningText = -1;
     switch (GetStatusHint(*panel.unit, warningText)) {
         case Signal_NoBombers:

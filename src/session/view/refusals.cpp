@@ -315,3 +315,13 @@ std::string ExplainWait(const Unit& unit) {
     if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";
     return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely
 }
+
+std::string ExplainGroundedAircraft(const Unit& host) {
+    if (IsPeaceTimerActive() || !(host.AutoFlags & AutoEngage)) return "";
+    for (const HostedEntry& guest : host.Hosted) {
+        if (!IsFlyingClass(guest.unit->Type->UnitClass)) continue;
+        const std::string closed = ExplainClosedLand(*guest.unit, host.Position);
+        return closed.empty() ? "" : FormatText(GetUIString(OnlyByHandText), closed);
+    }
+    return "";
+}

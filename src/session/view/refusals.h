@@ -28,3 +28,5 @@ std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Rou
 std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& point, const Unit* other);
 // What the unit's first order waits for; empty when it doesn't.
 std::string ExplainWait(const Unit& unit);
+// Why its aircraft don't start by themselves where it stands; empty where they do.
+std::string ExplainGroundedAircraft(const Unit& host);

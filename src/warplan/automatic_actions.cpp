@@ -59,7 +59,7 @@ bool TryRefill(Unit& unit) {
     MissileList missing;
     CollectMissingCostlyMissiles(unit, missing);
     if (!StockpileCanCover(std::move(missing))) return false;
-    RequestRefill(unit, false, true);
+    RequestRefill(unit, false, false);
     return true;
 }
 

@@ -513,8 +513,12 @@ TEST_F(Duties, ATankerPlaneSuppliesTheShipsBelow) {
 }
 
 TEST_F(Duties, WhoHasFiredEverythingIsLoadedAgainWhereThereAreSupplies) {
-    const Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 300, 0));
-    const Unit& ship = Add("Destroyer", LocalPlayer, AtSea(-300));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 300, 0));
+    Unit& ship = Add("Destroyer", LocalPlayer, AtSea(-300));
+    auto hidesRange = [&] {
+        const std::vector<RangeRing>& rings = GetRangeDisplays(ship).rings[WeaponRings];
+        return std::ranges::any_of(rings, &RangeRing::disabled);
+    };
     auto rounds = [](const Unit& unit) {
         int sum = 0;
         for (const MissileLoadEntry& entry : unit.Missiles) sum += entry.Count;
@@ -522,14 +526,17 @@ TEST_F(Duties, WhoHasFiredEverythingIsLoadedAgainWhereThereAreSupplies) {
     };
     const int shells = rounds(tank), missiles = rounds(ship);
     ASSERT_GT(std::min(shells, missiles), 0);
-    for (const Unit* unit : {&tank, &ship})
-        for (Unit* both : {const_cast<Unit*>(unit), &Deciding(*unit)})
+    for (Unit* unit : {&tank, &ship})
+        for (Unit* both : {unit, &Deciding(*unit)})
             for (MissileLoadEntry& entry : both->Missiles) entry.Count = 0;
     Play(1500);
     EXPECT_EQ(rounds(tank) + rounds(ship), 0) << "far from home";
+    ASSERT_TRUE(hidesRange());
+    for (RangeRing& ring : GetRangeDisplays(ship).rings[WeaponRings]) ring.disabled = false;
     Add("SupplyColumn", LocalPlayer, Near("Moscow", 320, 0));
     Add("SupplyShip", LocalPlayer, AtSea(-320));
     EXPECT_TRUE(Play([&] { return rounds(tank) == shells && rounds(ship) == missiles; }, 2000));
+    EXPECT_FALSE(hidesRange()) << "the ranges that the player has put on the map";
 }
 
 TEST_F(Duties, ALaunchFromEachSiloThatIsWatchedRaisesTheAlarm) {

@@ -142,7 +142,7 @@ void ReloadAmmunition(Unit& unit) {
     if (!IsTimeToReload(unit)) return;
     if (!IsInSupplyArea(unit) || !LacksAmmunition(unit)) return;
     RefillWeapons(unit, true);
-    Tell(RefillUnit{&unit, true, true});
+    Tell(RefillUnit{&unit, true, false});
 }
 
 // ---- Patrol points: round the cycle, from the one after the nearest to the one before it ----

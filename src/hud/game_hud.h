@@ -110,8 +110,9 @@ struct HudHover {
     Unit* hoveredUnit = nullptr;
     Unit* highlightedUnit = nullptr;
     int hoveredScoreRow = -1;
-    int offerCardOf = -1;  // the nation whose offer's card is under the mouse
-    Box rightPanelPlace;   // names on the map keep clear of it
+    int offerCardOf = -1;      // the nation whose offer's card is under the mouse
+    Box rightPanelPlace;       // names on the map keep clear of it
+    float planMenuHeight = 0;  // from the foot of the screen
     bool objectivesHovered = false;
     bool briefingShown = false, briefingHovered = false;  // or the outcome
     bool continueHovered = false;                         // of the briefing
@@ -125,6 +126,7 @@ struct GameHud : HudHover {
     SlidePanel leftPanel, rightPanel, bottomPanel;
     SlidePanel strip;                   // the slider and the two queues, beside research or production
     bool pressedOnMovingPanel = false;  // then the release is no click
+    bool pressedOnJournal = false;      // otherwise the release is none there
 
     Unit* selectedUnit = nullptr;
     std::vector<Unit*> selection;  // empty while only one unit is selected

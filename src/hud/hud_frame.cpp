@@ -188,7 +188,9 @@ void DrawChat(GameHud& hud) {
 void DrawJournal(GameHud& hud) {
     FinishLayer();
     // Under the reserve: whoever takes units from it finds them where they were.
-    if (IsEventLogShown()) return DrawEventLog(hud.placement.barBottom, ScreenHeight() - hud.unitPanelSize.y);
+    if (IsEventLogShown())
+        return DrawEventLog(hud.placement.barBottom,
+                            ScreenHeight() - std::max(hud.unitPanelSize.y, hud.planMenuHeight));
     DrawJournalStrip(hud);
     DrawLatestEventLine(hud);
 }
@@ -224,7 +226,7 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     DrawModeButtonBar(hud);
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
     FinishLayer();
-    DrawPlanMenu();
+    hud.planMenuHeight = ScreenHeight() - DrawPlanMenu();
     panelShown ? DrawPanelTooltips(hud, LocalPlayer) : DrawOpenPlan();  // it waits behind a panel
 }
 

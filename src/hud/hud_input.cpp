@@ -172,8 +172,9 @@ bool HandleHudMouseEvent(const InputRecord* event) {
     if (buttons.press) {
         GrabScrollBar(hud);
         hud.pressedOnMovingPanel = IsPanelArriving(hud);
+        hud.pressedOnJournal = IsMouseOverJournal() && !IsInAutoPauseGrace();
     }
-    if (buttons.click && hud.pressedOnMovingPanel) return true;
+    if (buttons.click && (hud.pressedOnMovingPanel || (IsMouseOverJournal() && !hud.pressedOnJournal))) return true;
 
     if (hud.continueHovered && buttons.click) {
         DismissBriefing(hud);

@@ -8,6 +8,7 @@
 #include "remote_wire.h"
 #include "running_game.h"
 #include "seams/plans.h"
+#include "session/view/event_log_panel.h"
 #include "session/view/leaving.h"
 #include "session/view/order_input.h"
 #include "state/map/region.h"
@@ -290,4 +291,38 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
 
     game.Press("Escape");
     EXPECT_FALSE(ThePlans.Slots[0]) << "a new plan that is cancelled goes";
+}
+
+// An event pauses the game and opens the journal while the hand is on its way.
+TEST_F(PlannerPlaying, TheJournalTakesNoClickThatWasMeantForWhatItCovers) {
+    Add("MissileSilo", Near("Madrid", 60, 0));
+    StrategicPlan& plan = *OpenNewPlan();
+    plan.SubPlans.front()->Attackers.ToggleUnitType(Type("MissileSilo"), false);
+    plan.SubPlans.front()->Targets.ToggleUnitType(CityUnitType, false);
+    CommitPlanEdit();
+    for (WorldState* world : {referenceWorld, headWorld})  // the journal begins under the reserve
+        for (size_t i = 0; i < 18; i++) AddUnitTypeCount(world->players[0].AvailableUnits, UnitTypes()[i], 1);
+    constexpr int CityBesieged = 2165;
+    for (const auto& city : CurrentMap->Cities) PostEvent(CityBesieged, city->Position, {.city = city.get()});
+    auto openJournal = [&] {
+        OpenEventLogForPause(nullptr);
+        game.Frames(25);
+    };
+    const float shift = CurrentMap->MapShiftX;
+
+    game.MoveMouse(OnScreen({600, 900}));
+    game.Do("mousedown 1");
+    openJournal();
+    game.Do("mouseup 1");
+    EXPECT_TRUE(IsEventLogOpen());
+    CloseEventLog();
+    game.Frames(25);
+
+    game.MoveMouse(OnScreen(FirstButton));
+    game.MoveMouse(OnScreen({FirstButton.x, FirstButton.y - 38 - MenuPitch * 4}));
+    openJournal();
+    game.Screenshot("journal and plan menu");
+    game.Do("click 1");
+    EXPECT_TRUE(plan.SubPlans.front()->IsAboutToStart() || plan.IsRunning());
+    EXPECT_EQ(CurrentMap->MapShiftX, shift);
 }

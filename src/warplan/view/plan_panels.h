@@ -12,7 +12,7 @@ struct UnitType;
 // The war planner's part of the HUD: the strip of round buttons, and the editor of the open plan.
 
 float DrawPlanStrip(float x, float radius);  // gives how far it gave way upwards
-void DrawPlanMenu();                         // of the hovered plan, over whatever else stands there
+float DrawPlanMenu();                        // of the hovered plan, over whatever else stands there; gives its top
 void ForgetPlanHover();                      // in the frames in which neither strip nor editor is drawn
 bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();

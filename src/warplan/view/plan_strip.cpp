@@ -243,12 +243,14 @@ float DrawPlanStrip(float x, float radius) {
     return lift;
 }
 
-void DrawPlanMenu() {
-    if (!ThePlans.HoveredPlan) return;
+float DrawPlanMenu() {
+    float top = ScreenHeight();
+    if (!ThePlans.HoveredPlan) return top;
     const FontFaceScope face(FontCondensed);
     FinishLayer();
     if (!Menu.empty()) {
         const Box &lowest = Menu.front().second, &highest = Menu.back().second;
+        top = highest.y - Sx(8);
         Fill(Box{lowest.x, highest.y, lowest.width, lowest.Bottom() - highest.y}.Inset(-Sx(8)),
              ScaledColor(PaletteInk, 0.9f));
         if (const std::string words = DescribePlan(*ThePlans.HoveredPlan); !words.empty()) {
@@ -256,6 +258,7 @@ void DrawPlanMenu() {
             const float height = WrappedHeight(width, words, MenuTextSize), margin = LineHeight(MenuTextSize) / 4;
             const Box line{std::min(highest.x, ScreenWidth() - width - Sx(32)),
                            highest.y - Sy(16) - height - 2 * margin, width + Sx(32), height + 2 * margin};
+            top = line.y;
             Fill(line, ScaledColor(PaletteInk, 0.9f));
             FinishLayer();
             WriteWrapped(line.x + Sx(16), line.y + margin, width, words, MenuTextSize, PaletteWarning, Centre);
@@ -267,6 +270,7 @@ void DrawPlanMenu() {
         DrawThreeSlice(hovered ? Main2_Button_Selected_Left : Main2_Button_Left, place.x, place.y, place.width);
         WriteCentred(place, GetText(option, *ThePlans.HoveredPlan), MenuTextSize, hovered ? PaletteTitle : PaletteText);
     }
+    return top;
 }
 
 void ForgetPlanHover() {

@@ -75,6 +75,7 @@ enum {
     EndOfPaymentsText = 3884,
     PartnersMeaningText = 3889,
     LosesWarText = 3890,
+    TheirsWaitsText = 4892,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
     BargainMeansWarText = 4983,
@@ -396,6 +397,14 @@ std::string ExplainCounterOffer(const DiplomacyPanel& panel) {
     return words;
 }
 
+// An offer of the other nation that waits while the lists hold one that the player has begun.
+std::string TellOfHiddenOffer(const DiplomacyPanel& panel) {
+    const OfferRef theirs = FindOpenOffer(panel.player, LocalPlayer);
+    if (!theirs || theirs->GlobalOfferID == panel.offer.loadedOffer) return "";
+    const std::string warning = WarnOfRefusal(*theirs);
+    return GetUIString(TheirsWaitsText) + (warning.empty() ? "" : "\n" + warning);
+}
+
 // What the thing under the mouse means; empty for what speaks for itself.
 std::string ExplainHovered(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
@@ -568,7 +577,8 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     DrawOfferButtons(panel, lists, pending);
     if (panel.offer.choosing >= 0)
         DrawValueChooser(panel, {area.x + Sx(32), area.y + Sy(64), 2 * buttonWidth - Sx(48), 0.6f * area.height});
-    const std::string hovered = ExplainHovered(panel), meaning = hovered.empty() ? ExplainCounterOffer(panel) : hovered;
+    const std::string hovered = ExplainHovered(panel), hidden = pending ? "" : TellOfHiddenOffer(panel);
+    const std::string meaning = !hovered.empty() ? hovered : !hidden.empty() ? hidden : ExplainCounterOffer(panel);
     if (!meaning.empty()) {
         const size_t rows = 1 + std::max(panel.offer.lists[GiveSide].size(), panel.offer.lists[GetSide].size());
         const float width = lists.width - Sx(32), height = WrappedHeight(width, meaning, 2);

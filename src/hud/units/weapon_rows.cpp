@@ -26,6 +26,8 @@ enum {
     EmptyForGoodText = 4743,
     SubmergedText = 4744,
     RangeHiddenText = 4745,
+    EmptyTillBuiltText = 4884,
+    EmptyAircraftOfStockText = 4886,
 };
 constexpr float WeaponSlotPitch = 1.12f;
 constexpr int SlotsInALine = 5;
@@ -105,16 +107,20 @@ bool CanFire(const Unit& unit, const MissileLoadEntry& load) {
     return load.Count > 0 && !mustSurface && IsMissileTypeAllowed(*load.type);
 }
 
+int ExplainEmptiness(const Unit& unit, const MissileType& missile) {
+    const int unitClass = unit.Type->UnitClass;
+    const bool produced = IsProducedWeapon(missile, unit.Owner);
+    if (unitClass == AirborneClass) return produced ? EmptyAircraftOfStockText : EmptyAircraftText;
+    if (unitClass > SubwaterClass) return EmptyForGoodText;
+    if (!produced) return EmptyText;
+    return unit.Type->CanAccessWeaponStockpile ? EmptyTillBuiltText : EmptyOfStockText;
+}
+
 // 0 for a bright one. A ban is told of anyway.
 int ExplainDimness(const Unit& unit, const LoadedWeapon& weapon) {
     const MissileType& missile = *weapon.load->type;
-    const int unitClass = unit.Type->UnitClass;
     if (!IsMissileTypeAllowed(missile)) return 0;
-    if (weapon.load->Count <= 0) {
-        if (unitClass == AirborneClass) return EmptyAircraftText;
-        if (unitClass > SubwaterClass) return EmptyForGoodText;
-        return IsProducedWeapon(missile, unit.Owner) ? EmptyOfStockText : EmptyText;
-    }
+    if (weapon.load->Count <= 0) return ExplainEmptiness(unit, missile);
     if (!CanFire(unit, *weapon.load)) return SubmergedText;
     return weapon.ring->disabled ? RangeHiddenText : 0;
 }

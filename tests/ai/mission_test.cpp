@@ -355,6 +355,25 @@ TEST_F(Missions, AnIntruderHasTimeToAnswerTheDemandToLeave) {
     EXPECT_TRUE(RunUntil(isAtWar, 1000));
 }
 
+TEST_F(Missions, OnlyCommandosStrikeThoseWhoAreAtPeace) {
+    GuardTheCoast();
+    CurrentMap->ScoringMode = ScoringConquest;  // without a global war
+    PlayerTable[Gallia].AIDiplomacySuspended = false;
+    auto offMarseille = [](float km) {
+        GlobePoint sea;
+        sea.SetFromMapCoords(At("Marseille").mapX, At("Marseille").mapY + km / 20480);
+        return sea;
+    };
+    Put(Adria, "Frigate", offMarseille(100));
+    Form(Gallia, "BoatFlotilla", {"MissileBoat"}, offMarseille(60));
+    Unit& truck = Put(Adria, "RadarTruck", At("Milan"));
+    truck.Visibility[Gallia].ghost = true;
+    truck.Visibility[Gallia].pos = truck.Position;
+    const AIPlan& raiders = Form(Gallia, "Raiders", {"Commandos"}, At("Marseille"));
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(*raiders.Leader, otAttack, &truck); }, 3000));
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 5000));
+}
+
 TEST_F(Missions, WhoAgreesToLeaveIsNotAttackedBeforeHisTroopsCanTurnRound) {
     const OfferRef demand = AwaitDemandOfIntruders(2);
     ASSERT_TRUE(demand && demand->RequestsItem(OfferWithdrawForces));

@@ -10,7 +10,6 @@
 #include "ai/strategy/tools.h"
 #include "ai/threads.h"
 #include "nav/path_search.h"
-#include "players/offers.h"
 #include "rules/missiles/values.h"
 #include "rules/units/ground.h"
 #include "rules/units/hosting.h"
@@ -51,10 +50,11 @@ bool DefendsAgainst(const AIPlan& plan, const Unit& target) {
     return defends && IsInEngagementZone(target, plan.Player);
 }
 
-// While one is open, only those attack whose shots begin no war.
-bool IsDemandOpen(int player, int other) {
-    const OfferRef open = FindOpenOfferBetween(player, other);
-    return open && open->AllowsAttackIfRejected != DiplomaticOffer::NoAttackIfRejected;
+// In peace only those attack whose shots begin no war.
+bool AttacksInPeace(const AIPlan& plan, const Unit& target) {
+    return MayAttack(plan, target, nullptr) &&
+           (plan.Composition->Target(*target.Type).strategy == AttackStrategy::Immediate ||
+            DefendsAgainst(plan, target));
 }
 
 // ---- Pre-selection ----
@@ -74,8 +74,7 @@ class Preselection {
           m_enemies(GetLiveEnemyMask(m_player)),
           m_attackable(m_job.attackers | m_enemies),
           m_ceaseFire(GetCeaseFirePlayers(m_player)),
-          m_friends(GetPermanentSideMask(m_player)),
-          m_negotiating(PlayersWhere([&](int other) { return IsDemandOpen(m_player, other); })) {}
+          m_friends(GetPermanentSideMask(m_player)) {}
 
     std::vector<TargetCandidate> Run();
 
@@ -100,7 +99,7 @@ class Preselection {
     AIStrategy& m_strategy;
     const AIStrategyJob& m_job;
     const int m_player;
-    const PlayerSet m_enemies, m_attackable, m_ceaseFire, m_friends, m_negotiating;
+    const PlayerSet m_enemies, m_attackable, m_ceaseFire, m_friends;
     std::vector<TargetSeed> m_seeds;
     UnitSet m_seeded;
     CountsByUnit m_threats;
@@ -135,11 +134,7 @@ void Preselection::SeedAttackers() {
 }
 
 bool Preselection::IsOfInterest(const Unit& unit) const {
-    return std::ranges::any_of(m_strategy.Plans, [&](const auto& plan) {
-        return MayAttack(*plan, unit, nullptr) &&
-               (plan->Composition->Target(*unit.Type).strategy == AttackStrategy::Immediate ||
-                DefendsAgainst(*plan, unit));
-    });
+    return std::ranges::any_of(m_strategy.Plans, [&](const auto& plan) { return AttacksInPeace(*plan, unit); });
 }
 
 void Preselection::SeedUnits() {
@@ -177,12 +172,9 @@ bool Preselection::MayTake(const AIPlan& plan, const TargetSeed& seed) const {
     const int region = plan.MissionDestination.Region;
     if (plan.Members.empty() || plan.RetreatingToRegion >= 0 || region < 0) return false;
     if (region < PlanDestination::NotAssigned && region != GetRegionIndex(target)) return false;
-    const AttackStrategy strategy = plan.Composition->Target(*target.Type).strategy;
     if (seed.origin == TargetSeed::Explicit) return true;
-    if (seed.origin == TargetSeed::Enemy && strategy != AttackStrategy::Defence) return true;
-    if (strategy == AttackStrategy::Immediate && MayAttack(plan, target, nullptr)) return true;
-    if (seed.origin == TargetSeed::OfInterest && m_negotiating.Has(target.Owner)) return false;
-    return DefendsAgainst(plan, target);
+    if (seed.origin == TargetSeed::OfInterest) return AttacksInPeace(plan, target);
+    return plan.Composition->Target(*target.Type).strategy != AttackStrategy::Defence || DefendsAgainst(plan, target);
 }
 
 std::vector<WeaponChoice> ListGuestWeapons(const Unit& host, const Unit& target) {

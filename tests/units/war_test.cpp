@@ -614,6 +614,19 @@ TEST_F(War, TheWarheadsOfAMissileSeekNobodyBesideAFriendsCity) {
     EXPECT_TRUE(IsAlliedWith(partner, LocalPlayer));
 }
 
+TEST_F(War, TheWarheadsOfAMissileSeekNobodyBesideOnesOwnTroops) {
+    ResearchEverything();
+    const Unit& truck = Add("RadarTruck", LocalPlayer, Near("Moscow", 0, 300));
+    for (const float east : {-3.f, -2.f, -1.f, 0.f, 1.f, 2.f}) Add("SupplyColumn", enemy, Near("Moscow", east, 310));
+    Unit& target = Add("SupplyColumn", enemy, Near("Moscow", 0, 400));
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis; }, 100));
+    Attack(silo, target);
+    ASSERT_TRUE(Play([&] { return ListWarheadsInFlight().size() >= 3; }, 8000));
+    for (const Unit* warhead : ListWarheadsInFlight())
+        EXPECT_GT(warhead->CurrentOrder.front().point.DistanceTo(truck.Position) * KmPerRadian, 40);
+}
+
 TEST_F(War, AWarheadFliesWhereTheMissileWasSentHoweverManyDecoysFlyBesideIt) {
     ResearchEverything();
     Stock(LocalPlayer, "IntercontinentalMissile", 12);

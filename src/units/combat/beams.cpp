@@ -47,7 +47,7 @@ static double HitTarget(const Beam& beam, const ExplosionType& explosion, float 
     Unit& target = *beam.target;
     const MissileType& type = *beam.missileType;
     if (target.City && beam.host) {
-        const float radius = 2 * GlobalCitySizeModifier * GetPopulationScale(target.City->Population.head) * 40;
+        const float radius = GetCityRadius(GetPopulationScale(target.City->Population.head));
         const float distance = radius * (chance > 0 ? draw / chance : draw);
         const DamageProfile profile = GetDamageProfile(explosion, &target, beam.host, distance, radius);
         return ApplyPopulationLoss(*target.City, explosion.MinCasualties, profile.fullFraction, profile.fullDamage,

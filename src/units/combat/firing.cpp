@@ -20,6 +20,8 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "rules/visit_stamps.h"
+#include "state/map/city.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
@@ -27,6 +29,7 @@
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/damage/city_strikes.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/launch.h"
 #include "units/hosting/supply.h"
@@ -368,6 +371,34 @@ std::vector<Unit*> ListOwnTargets(const Unit& missile, const UnitOrder& order, f
     return targets;
 }
 
+bool WouldStrikeOwnSide(const Unit& missile, const GlobePoint& point) {
+    const MissileType& warhead = *missile.MissileType->HeadsType;
+    float reach = 0;
+    for (const ExplosionType* explosion : warhead.Explosions)
+        if (explosion) reach = std::max(reach, GetExplosionAffectedRange(warhead, missile, nullptr, *explosion));
+    const PlayerSet side = GetSideMask(missile.Owner);
+    auto isStruck = [&](const UnitNode& node) {
+        return side.Has(node.unit->Owner) && CanAffectUnit(warhead, node.unit) &&
+               DistanceKmToLocation(*node.unit, point) <= reach;
+    };
+    auto isCityStruck = [&](const std::unique_ptr<City>& city) {
+        return side.Has(city->Owner) &&
+               city->GetRangeDistanceTo(point) <= reach + GetCityRadius(GetPopulationScale(city->Population.head));
+    };
+    return std::ranges::any_of(GetCurrentWorld()->units, isStruck) ||
+           std::ranges::any_of(CurrentMap->Cities, isCityStruck);
+}
+
+// Null when none is left. Those beside whom the missile's own side stands are dropped, unless it was sent at them.
+Unit* PickOwnTarget(const Unit& missile, const Unit* sentAt, std::vector<Unit*>& targets) {
+    while (!targets.empty()) {
+        const auto picked = targets.begin() + RandomShort() % std::ssize(targets);
+        if (*picked == sentAt || !WouldStrikeOwnSide(missile, GetKnownPosition(missile, **picked))) return *picked;
+        targets.erase(picked);
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 void SeparateWarheads(Unit& missile) {
@@ -375,7 +406,7 @@ void SeparateWarheads(Unit& missile) {
     const UnitOrder order = missile.CurrentOrder.front();
     const float distance = DistanceKmToLocation(missile, order.point);
     const std::vector<MissileType*> warheads = ListWarheads(missile);
-    const std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
+    std::vector<Unit*> targets = ListOwnTargets(missile, order, distance);
     const int count = int(warheads.size());
     // The first that explodes goes where the missile was sent, wherever it flies among the decoys.
     const auto first = std::ranges::find(warheads, missile.MissileType->HeadsType);
@@ -388,8 +419,8 @@ void SeparateWarheads(Unit& missile) {
         float way = distance;
         Unit* aimed = order.subject ? order.subject : order.target;
         Unit* followed = nullptr;
-        if (i != sent && !targets.empty()) {
-            aimed = followed = targets[size_t(RandomShort()) % targets.size()];
+        if (Unit* own = i == sent ? nullptr : PickOwnTarget(missile, order.target, targets)) {
+            aimed = followed = own;
             point = GetKnownPosition(missile, *followed);
             way = DistanceKmToLocation(missile, point);
         } else if (order.target && !order.target->City && MovesByItself(*order.target->Type) && !type.Ballistic) {

@@ -25,6 +25,8 @@ float GetPopulationScale(int people) {
     return (5000000 - people) * 0.25f / 4000000 + 0.75f;
 }
 
+float GetCityRadius(float populationScale) { return GlobalCitySizeModifier * 2 * populationScale * 40; }
+
 float PopulationLossCurve(float strength) {
     if (strength <= 10) return strength / 100;
     if (strength > 1000) return (strength - 1000) * 0.6f / 10000 + 0.4f;
@@ -42,7 +44,7 @@ int ComputePopulationLoss(int population, float weight1, float strength1, float 
 int EstimateStrikeLoss(const City& city, const ExplosionType& explosion, const Unit* attacker, int count,
                        int population) {
     int sum = 0;
-    float radius = GetPopulationScale(city.Population.reference) * 40 * (GlobalCitySizeModifier * 2);
+    float radius = GetCityRadius(GetPopulationScale(city.Population.reference));
     DamageProfile profile = GetDamageProfile(explosion, city.CityUnit.reference, attacker, 0, radius);
     for (int i = 0; i < count && population > 0; i++) {
         int loss = ComputePopulationLoss(population, profile.fullFraction, profile.fullDamage, profile.ringFraction,

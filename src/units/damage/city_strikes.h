@@ -10,6 +10,7 @@ struct Unit;
 // What the people of a city suffer.
 
 float GetPopulationScale(int people);
+float GetCityRadius(float populationScale);  // km
 float PopulationLossCurve(float strength);
 // Two parts of the people, each with the strength that it suffers.
 int ComputePopulationLoss(int population, float weight1, float strength1, float weight2, float strength2);

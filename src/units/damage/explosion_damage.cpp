@@ -347,8 +347,6 @@ class Blast {
         if (toGhost * (afloat ? NearestShelter : GetShelter(unit)) <= range) unit.ForceHideNextTurn.Add(m_player);
     }
 
-    static float GetCityRadius(float scale) { return GlobalCitySizeModifier * 2 * scale * 40; }
-
     void HitCity(City& city, size_t i) {
         const ExplosionType* explosion = m_explosions[i];
         Unit* unit = city.CityUnit.head;

@@ -536,3 +536,24 @@ TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
                   wanted);
     }
 }
+
+TEST_F(Clicks, WhoIsLeftBehindAsAGuardMustBeFreedAndThenStays) {
+    const std::vector<Unit*> army = AddGroup({"Tank", "Tank", "Infantry"}, Near("Madrid", 0, 60));
+    Unit& guard = *army.back();
+    const GlobePoint away = Near("Madrid", 0, -150);
+    Choose(*army[0]);
+    EXPECT_EQ(Click(RightUp, away).words, "") << "all go with their leader, as usual";
+    Choose({army[0], army[1]});
+    const std::string words = Click(RightUp, away).words;
+    EXPECT_NE(words.find("select them alone and press \"Cancel orders\" twice"), words.npos) << words;
+
+    Choose(guard);
+    for (int press = 0; press < 2; press++) {
+        StopSelectedUnits();
+        Play(5);
+    }
+    const GlobePoint post = guard.Position;
+    Choose({army[0], army[1]});
+    EXPECT_EQ(Click(RightUp, away, nullptr, 500).words, "");
+    EXPECT_LT(guard.Position.DistanceTo(post) * KmPerRadian, 5);
+}

@@ -147,6 +147,22 @@ void TellOfWay(const OrderPreview& move) {
     if (TurnsBackOnTheWay(move)) Comment(TurnsBackText);
 }
 
+// Who was left out of the selection follows its leader all the same.
+void TellOfFollowersLeftOut(const Orders& given) {
+    constexpr int GoAlongText = 4893;
+    for (const OrderPreview& order : given) {
+        const Unit& leader = *order.unit;
+        if (order.orders.back().kind != otGoto || !leader.Group || leader.Group->leader != &leader) continue;
+        auto isChosen = [](const UnitGroupMember& member) { return member.unit->Selected; };
+        auto isLeftOut = [](const UnitGroupMember& member) {
+            return !member.unit->Selected && IsOperational(*member.unit) && GetLeaderToFollow(*member.unit);
+        };
+        const std::vector<UnitGroupMember>& members = leader.Group->members;
+        if (std::ranges::any_of(members, isChosen) && std::ranges::any_of(members, isLeftOut))
+            return Comment(GoAlongText, GetDisplayName(leader));
+    }
+}
+
 // Members that are sent off without their leader come back to him.
 void TellOfReturnToLeader(const Orders& given) {
     constexpr int BackToLeaderText = 3695;
@@ -229,6 +245,7 @@ void CommentEndOfLoading(const Unit& unit, const UnitOrder& order) {
 // Only the last word shows, so what costs the player most stands last.
 void CommentOrders(const Orders& given) {
     if (given.empty()) return;
+    TellOfFollowersLeftOut(given);
     const OrderPreview& leading = given.back();
     std::string closed;  // where one of them is sent
     for (const OrderPreview& order : given) {

@@ -101,9 +101,13 @@ SelectionGroup& FindOrAddGroup(int player, int number) {
 
 SelectionGroup* FindSelectionGroupForUnits(const std::vector<Unit*>& units) {
     const std::vector<Unit*> operational = OperationalOnes(units);
-    for (const auto& group : GetSelectionGroups(LocalPlayer))
-        if (!operational.empty() && Matches(*group, operational)) return group.get();
-    return nullptr;
+    SelectionGroup* found = nullptr;
+    for (const auto& group : GetSelectionGroups(LocalPlayer)) {
+        if (operational.empty() || !Matches(*group, operational)) continue;
+        if (group->members.size() == operational.size()) return group.get();
+        if (!found) found = group.get();  // some of it are aboard
+    }
+    return found;
 }
 
 void Clear(SelectionGroup& group) {

@@ -17,6 +17,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
+#include "units/selection_group.h"
 #include "units/watched_war.h"
 
 namespace {
@@ -556,4 +557,22 @@ TEST_F(Clicks, WhoIsLeftBehindAsAGuardMustBeFreedAndThenStays) {
     Choose({army[0], army[1]});
     EXPECT_EQ(Click(RightUp, away, nullptr, 500).words, "");
     EXPECT_LT(guard.Position.DistanceTo(post) * KmPerRadian, 5);
+}
+
+TEST_F(Clicks, WhoIsAboardStaysInHisGroupWhenTheOthersGetOneOfTheirOwn) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, 60));
+    std::vector<Unit*> troops;
+    for (const float east : {0.f, 20.f, 40.f, 60.f})
+        troops.push_back(&Add("Infantry", LocalPlayer, Near("Madrid", east, 60)));
+    Choose(troops);
+    AssignSelectionGroup(0);
+    for (int i = 0; i < 2; i++) PutAboard(ship, *troops[size_t(i)]);
+    Play(5);
+    Choose({troops[2], troops[3]});
+    AssignSelectionGroup(1);
+    Play(5);
+    const SelectionGroup *army = FindSelectionGroup(LocalPlayer, 0), *ashore = FindSelectionGroup(LocalPlayer, 1);
+    ASSERT_TRUE(army && ashore);
+    EXPECT_EQ(army->members.size(), troops.size());
+    EXPECT_EQ(FindSelectionGroupForUnits(GetSelectedUnitList()), ashore) << "whose name the panel shows";
 }

@@ -70,7 +70,8 @@ int AssignSelectionGroup(int number) {
     const SelectionGroup before = group;
     group.members.clear();
     group.signature = 0;
-    if (SelectionGroup* same = FindSelectionGroupForUnits(selection)) {
+    SelectionGroup* same = FindSelectionGroupForUnits(selection);
+    if (same && same->members.size() == selection.size()) {
         group.Name = same->Name;
         RenumberSelectionGroupInPlans(same->number, number);
         Clear(*same);
@@ -98,7 +99,10 @@ bool SelectSelectionGroup(int number) {
     SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
     if (!group) return false;
     if (!IsShiftDown()) ClearUnitSelection();
-    for (Unit* unit : GetOperationalMembers(*group)) unit->Selected = true;
+    const std::vector<Unit*> units = GetOperationalMembers(*group);
+    for (Unit* unit : units) unit->Selected = true;
+    constexpr int AllAboardText = 4894;
+    if (units.empty()) CommentClick(FormatText(GetUIString(AllAboardText), GetLabel(*group)));
     return true;
 }
 

@@ -93,6 +93,8 @@ void DrawRenameBox(RenameBox& box, const Box& place) {
     box.drawn = true;
     FinishLayer();
     RedrawTextField(box.field);
+    constexpr int NameOrEnterText = 3672;  // until then it takes all keys and clicks
+    WriteHint(place.x, place.y - 1.6f * LineHeight(0), NameOrEnterText, Left);
 }
 
 void HandleRenameEvent(GameHud& hud, const InputRecord& event) {

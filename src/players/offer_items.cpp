@@ -210,11 +210,11 @@ bool IsOfferItemPossible(int type, int value, int giver, int receiver) {
     }
 }
 
-bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver) {
+bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver, bool asked) {
     std::map<int, int> lots;  // so many of a type are needed
     return std::ranges::all_of(items, [&](const OfferItem& item) {
         if (!IsOfferItemPossible(item.type, item.value, giver, receiver)) return false;
-        if (item.type != OfferHardware || PlayerTable[giver].AI) return true;
+        if (item.type != OfferHardware || (PlayerTable[giver].AI && !asked)) return true;
         const Hardware lot(item.value);
         return lot.CountIn(StateOf(giver)) >= (lots[UnpackTypeIndex(item.value)] += lot.count);
     });

@@ -2,8 +2,9 @@
 
 #include "players/offers.h"
 
-// What the one side would give can be given, all of it together.
-bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver);
+// What the one side would give can be given, all of it together. A computer player stands by its own offers of units,
+// which may have left its reserve since; nobody else can ask it for any that it doesn't have.
+bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver, bool asked);
 // What the game itself never puts into an offer: technologies that the giver doesn't have, and the same thing twice.
 void LeaveOutMadeUpItems(DiplomaticOffer& offer);
 

@@ -154,8 +154,8 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 // ---- The step ----
 
 bool HasPossibleItems(const DiplomaticOffer& offer) {
-    return AreOfferItemsPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide) &&
-           AreOfferItemsPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide);
+    return AreOfferItemsPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide, true) &&
+           AreOfferItemsPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide, false);
 }
 
 bool IsPossibleInHeadWorld(DiplomaticOffer& offer) {

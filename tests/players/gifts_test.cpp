@@ -42,3 +42,28 @@ TEST(Gifts, AreNeverMoreThanTheGiverHas) {
     EXPECT_EQ(countTanks(1) + countTanks(2), 10);
     ClearOffers();
 }
+
+// Its missiles have been loaded, and its units placed, since the spies' report.
+TEST(Gifts, AComputerPlayerDoesNotSellWhatItNoLongerHas) {
+    HeadlessGame game;
+    UnitType* tank = FindUnitTypeByName("Tank", true);
+    MissileType* missile = FindMissileTypeByName("CruiseMissile", true);
+    PlayerTable[0].AI = PlayerTable[0].Suspended = true;
+    for (WorldState* world : {headWorld, referenceWorld})
+        for (int player : {0, 1, 2}) {
+            world->players[player].AvailableUnits = {{tank, player ? 0 : 10, -1}};
+            world->players[player].AvailableMissiles.clear();
+        }
+    auto ask = [&](std::initializer_list<int> buyers, const OfferItem& item) {
+        for (int buyer : buyers) SubmitOffer(MakeOffer(buyer, 0, {}, {item}), SubmitNewOffer);
+        for (int buyer : buyers) SubmitOffer(*FindOfferFromTo(buyer, 0), AcceptOffer);
+        for (int frame = 0; frame < 100 && !GetOffers().empty(); frame++) HeadlessGame::Frame();
+    };
+    const auto& players = headWorld->players;
+    ask({1, 2}, {OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*tank), 10)});
+    EXPECT_EQ(SumUnitTypeCount(players[1].AvailableUnits, tank) + SumUnitTypeCount(players[2].AvailableUnits, tank),
+              10);
+    ask({1}, {OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*missile->CompanionUnitType), 4)});
+    EXPECT_TRUE(players[1].AvailableMissiles.empty());
+    ClearOffers();
+}

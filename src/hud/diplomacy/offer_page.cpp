@@ -76,6 +76,7 @@ enum {
     PartnersMeaningText = 3889,
     LosesWarText = 3890,
     TheirsWaitsText = 4892,
+    TheirsWaitsBehindOursText = 4910,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
     BargainMeansWarText = 4983,
@@ -397,12 +398,12 @@ std::string ExplainCounterOffer(const DiplomacyPanel& panel) {
     return words;
 }
 
-// An offer of the other nation that waits while the lists hold one that the player has begun.
-std::string TellOfHiddenOffer(const DiplomacyPanel& panel) {
+// An offer of the other nation that waits while the lists hold one that the player has begun or sent.
+std::string TellOfHiddenOffer(const DiplomacyPanel& panel, bool pending) {
     const OfferRef theirs = FindOpenOffer(panel.player, LocalPlayer);
     if (!theirs || theirs->GlobalOfferID == panel.offer.loadedOffer) return "";
     const std::string warning = WarnOfRefusal(*theirs);
-    return GetUIString(TheirsWaitsText) + (warning.empty() ? "" : "\n" + warning);
+    return GetUIString(pending ? TheirsWaitsBehindOursText : TheirsWaitsText) + (warning.empty() ? "" : "\n" + warning);
 }
 
 // What the thing under the mouse means; empty for what speaks for itself.
@@ -577,12 +578,13 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     DrawOfferButtons(panel, lists, pending);
     if (panel.offer.choosing >= 0)
         DrawValueChooser(panel, {area.x + Sx(32), area.y + Sy(64), 2 * buttonWidth - Sx(48), 0.6f * area.height});
-    const std::string hovered = ExplainHovered(panel), hidden = pending ? "" : TellOfHiddenOffer(panel);
+    const std::string hovered = ExplainHovered(panel), hidden = TellOfHiddenOffer(panel, pending);
     const std::string meaning = !hovered.empty() ? hovered : !hidden.empty() ? hidden : ExplainCounterOffer(panel);
     if (!meaning.empty()) {
         const size_t rows = 1 + std::max(panel.offer.lists[GiveSide].size(), panel.offer.lists[GetSide].size());
         const float width = lists.width - Sx(32), height = WrappedHeight(width, meaning, 2);
-        const Box place{lists.x + Sx(16), lists.Bottom() - height - Sy(16), width, height};
+        const float below = pending && hovered.empty() ? 2 * pitch : 0;  // where it says that ours is on its way
+        const Box place{lists.x + Sx(16), lists.Bottom() - below - height - Sy(16), width, height};
         if (hovered.empty() && lists.y + pitch * float(rows) > place.y) return;  // what stands there covers no item
         Fill(place, PaletteInk);                                                 // over the line between the lists
         FinishLayer();

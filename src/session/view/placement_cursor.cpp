@@ -47,7 +47,7 @@
 
 namespace {
 
-constexpr int RangeOfText = 3517, OneGoesAboardText = 4770;
+constexpr int RangeOfText = 3517, OneGoesAboardText = 4770, WeaponsReachText = 4911;
 constexpr float EarthRadiusKm = 6400;
 
 // Where a click would put the unit in hand.
@@ -133,6 +133,16 @@ void ShowRangesFrom(Unit& guest, const Unit& host) {
     ResetPlaceCache(guest);
     EnableRangeCircles(guest, ShowSafeRange);
     CollectRangeRings(guest);
+}
+
+// Empty when it has no ranges.
+std::string NameOwnRanges(Unit& ghost) {
+    auto shows = [&](RangeRingGroup group) {
+        return std::ranges::any_of(GetRangeDisplays(ghost).rings[group],
+                                   [](const RangeRing& ring) { return ring.shown && !ring.disabled; });
+    };
+    if (shows(WeaponRings)) return GetUIString(WeaponsReachText);
+    return shows(RadarRings) ? FormatText(GetUIString(RangeOfText), hudkit::NameOf(*ghost.Type)) : "";
 }
 
 // Units on their way into the world.
@@ -224,12 +234,16 @@ void UpdatePlacementGhost() {
     PutOnPoint(*ghost, point->mapX, point->mapY);
     ShowOccupiedPlaces(*ghost, *point);
     if (ghost->Type->UnitClass == SatelliteClass) AimOrbit(*ghost);
-    Unit* guest = ChooseGuestToShow(*ghost);
-    if (!guest) {
+    std::string shown;
+    if (Unit* guest = ChooseGuestToShow(*ghost)) {
+        ShowRangesFrom(*guest, *ghost);
+        shown = FormatText(GetUIString(RangeOfText), hudkit::NameOf(*guest->Type));
+    } else {
         EnableRangeCircles(*ghost, ShowWeaponRings | ShowRadarRings | ShowSatelliteRings);
-        return CollectRangeRings(*ghost);
+        CollectRangeRings(*ghost);
+        shown = NameOwnRanges(*ghost);
     }
-    ShowRangesFrom(*guest, *ghost);
-    CursorTooltip.line1 = FormatText(GetUIString(RangeOfText), hudkit::NameOf(*guest->Type));
+    if (IsMouseOverHud()) return;  // the words would cover the reserve
+    CursorTooltip.line1 = shown;
     CursorTooltip.color1 = CursorTooltip.color2;
 }

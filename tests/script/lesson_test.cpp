@@ -18,6 +18,9 @@
 #include "state/relations.h"
 #include "state/technology.h"
 #include "ui/message_popup.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/view/panel_state.h"
+#include "warplan/view/plan_panels.h"
 #include "world/access.h"
 
 namespace {
@@ -269,6 +272,50 @@ TEST_F(Lesson, Diplomacy) {
     EXPECT_FALSE(IsAtWarWith(0, 3));
     Confirm();
     EXPECT_EQ(NextTutorialMission, "TUTORIAL/MISSION5/");
+}
+
+TEST_F(Lesson, PlanningAStrike) {
+    Begin("TUTORIAL/MISSION5/");
+    const auto at = [](Vec2 place) { return ScreenPoint{int(hudkit::Sx(place.x)), int(hudkit::Sy(place.y))}; };
+    constexpr Vec2 FirstPlan{110, 1655}, StartOfPlan{110, 1281};
+    // On the first place at which the open plan notes what is wanted.
+    const auto clickInPlan = [&](const std::function<bool(const PlanPanelHover&)>& wanted) {
+        for (float y = 400; y < 1500; y += 60)
+            for (float x = 560; x < 2300; x += 60) {
+                const ScreenPoint mouse = std::exchange(Input.mouse, at({x, y}));
+                DrawOpenPlan();
+                Input.mouse = mouse;
+                if (wanted(GetPanelState(*ThePlans.OpenPlan).hover)) return game.Click(at({x, y}));
+            }
+        ADD_FAILURE() << "nothing to click at " << MessagePopupState.text;
+    };
+    const auto choose = [&](const char* type, PlanSide side) {
+        clickInPlan([&](const PlanPanelHover& hover) {
+            return hover.side == side && hover.unitType && hover.unitType->Name == type;
+        });
+    };
+    ASSERT_TRUE(Comes(5160));
+    Confirm();
+    ASSERT_TRUE(Comes(5161));
+    game.Press("r");
+    ASSERT_TRUE(Comes(5162));
+    game.Click(at(FirstPlan));
+    ASSERT_TRUE(Comes(5163));
+    choose("AttackPlane", PlanSide::Attackers);
+    EXPECT_TRUE(Shows(5163)) << "without the base there is no strike";
+    choose("AirBase", PlanSide::Attackers);
+    ASSERT_TRUE(Comes(5164));
+    choose("RadarStation", PlanSide::Targets);
+    ASSERT_TRUE(Comes(5165));
+    clickInPlan([](const PlanPanelHover& hover) { return hover.button == PlanOkButton; });
+    game.Press("space");
+    game.MoveMouse(at(FirstPlan));
+    game.Click(at(StartOfPlan));
+    ASSERT_TRUE(Comes(5166));
+    game.Press("F4");
+    ASSERT_TRUE(Comes(5167, 2000));
+    Confirm();
+    EXPECT_TRUE(GameLoop.exitRequested);
 }
 
 }  // namespace

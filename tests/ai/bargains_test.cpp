@@ -65,6 +65,17 @@ TEST_F(Bargains, PaymentsThatWarMayEndBuyNoLand) {
     EXPECT_NEAR(WorthOf(MakeOffer(0, 1, {{OfferContributions, 25}}, wanted)), forNothing, 1);
 }
 
+TEST_F(Bargains, LandThatHasJustBeenTakenIsNotSoldForNothing) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
+    RunTo(600);
+    Region& land = **std::ranges::find(CurrentMap->Regions, 1, [](const auto& region) { return region->Owner; });
+    const DiplomaticOffer demand = MakeOffer(0, 1, {}, {{OfferTerritory, land.Index}});
+    const float settled = WorthOf(demand);
+    land.OccupiedSince = FreeMatch::Tick();  // for some minutes it yields nothing
+    RunTo(FreeMatch::Tick() + 60);
+    EXPECT_LT(WorthOf(demand), 0.8f * settled);
+}
+
 TEST_F(Bargains, LandIsSoldToOneAlone) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
     RunTo(600);

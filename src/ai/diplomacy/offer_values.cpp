@@ -172,10 +172,10 @@ struct Valuation {
 
         const StatisticsTable& statistics = CurrentStatistics();
         const int index = region->Index;
-        float worth = (statistics.outputs[1][index] / (ScienceOf(giver) + 0.001f) +
-                       statistics.outputs[0][index] / (ProductionOf(giver) + 0.001f)) *
-                          40 +
-                      statistics.outputs[2][index] / (EspionageOf(giver) + 0.001f) * 2 + 1;
+        // By what it yields once it is settled: right after a conquest that is nothing.
+        float worth =
+            (region->Science / (ScienceOf(giver) + 0.001f) + region->Production / (ProductionOf(giver) + 0.001f)) * 40 +
+            region->Espionage / (EspionageOf(giver) + 0.001f) * 2 + 1;
         auto people = static_cast<float>(statistics.population[index]);
         auto peopleOnce = static_cast<float>(statistics.initialPopulation[index]);
         if (people < peopleOnce) worth *= std::sqrt(people / peopleOnce);

@@ -181,7 +181,7 @@ enum {
     ChemicalStrikeText = 3711,
     BiologicalStrikeText = 3712,
     OtherStrikeText = 3713,
-    DefendersText = 3730,
+    OwnNationText = 3730,
     UnseenKillerText = 3737,
     OwnFireText = 3743,
     WithGuestsText = 3744,
@@ -377,9 +377,10 @@ std::string Counted(const std::string& text, int count) {
 std::string AddStrikers(std::string text, const CityStrikers& strikers) {
     for (const auto& [players, format] :
          {std::pair(strikers.nuclear, NuclearStrikeText), std::pair(strikers.chemical, ChemicalStrikeText),
-          std::pair(strikers.biological, BiologicalStrikeText), std::pair(strikers.conventional, OtherStrikeText)})
+          std::pair(strikers.biological, BiologicalStrikeText), std::pair(strikers.conventional, OtherStrikeText),
+          std::pair(strikers.owner, OwnNationText)})
         if (players) text = FormatText(GetUIString(format), text, NamesOfPlayers(players));
-    return strikers.defenders ? FormatText(GetUIString(DefendersText), text) : text;
+    return text;
 }
 
 // An entry of a moment ago that can stand for a new one too.
@@ -563,14 +564,12 @@ EventLogEntry* FindNewsOfStrike(const City& city) {
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
     CityStrikers& strikers = news.strikers;
     const int kind = type ? type->Type : int(ExplosionConventional);
-    PlayerSet& players = kind == ExplosionNuclear      ? strikers.nuclear
-                         : kind == ExplosionChemical   ? strikers.chemical
-                         : kind == ExplosionBiological ? strikers.biological
-                                                       : strikers.conventional;
-    if (&players == &strikers.conventional && attacker == news.about.city->Owner)
-        strikers.defenders = true;
-    else
-        players.Add(attacker);
+    PlayerSet& players = kind == ExplosionNuclear             ? strikers.nuclear
+                         : kind == ExplosionChemical          ? strikers.chemical
+                         : kind == ExplosionBiological        ? strikers.biological
+                         : attacker == news.about.city->Owner ? strikers.owner
+                                                              : strikers.conventional;
+    players.Add(attacker);
     news.text = AddStrikers(Counted(FormatEvent(news.code, news.about), news.count), strikers);
 }
 

@@ -62,7 +62,7 @@ void NoteInJournal(const std::string& news, const GlobePoint& place = {});
 // Who struck a city.
 struct CityStrikers {
     PlayerSet nuclear, chemical, biological, conventional;
-    bool defenders = false;  // whose shots at others fell short
+    PlayerSet owner;  // whose shots at others fell short
 };
 
 struct EventLogEntry {

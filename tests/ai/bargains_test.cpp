@@ -169,13 +169,15 @@ TEST_F(Bargains, APartnershipBuysNoUnits) {
     const FreeMatch match({.mode = "Standoff"});
     RunTo(1800);
     constexpr int strong = 1, weak = 2;
+    UnitType& type = *FindUnitTypeByName("Tank", true);
     {
         const HeadWorldScope scope;
+        AddUnitTypeCount(StateOf(weak).AvailableUnits, &type, 1);
         for (const UnitNode& node : UnitList(headWorld->units))
             if (node.unit->Owner == weak) Explode(*node.unit, false, {}, nullptr);
     }
     RunTo(1900);
-    const OfferItem tank{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(*FindUnitTypeByName("Tank", true)), 1)};
+    const OfferItem tank{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(type), 1)};
     EXPECT_LT(WorthOf(MakeOffer(strong, weak, {{OfferPartnership, strong}}, {{OfferPartnership, weak}, tank})), 0);
     EXPECT_GT(WorthOf(MakeOffer(strong, weak, {{OfferPartnership, strong}}, {{OfferPartnership, weak}})), 0);
 }

@@ -18,6 +18,7 @@
 #include "hud/diplomacy/panel.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
+#include "hud/news.h"
 #include "hud/score_panel.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/diplomacy.h"
@@ -449,6 +450,21 @@ void SendComposedOffer(const DiplomacyPanel& panel, const OfferRef& answered) {
     AddAchievementProgress(DiplomatAchievement, 1);
 }
 
+void TellWhoseOffersLapse(const OfferRef& accepted) {
+    constexpr int AcceptanceEndsOthersText = 3740;
+    std::string names;
+    for (const OfferRef& other : GetOffers()) {
+        const bool isOurs = other->OfferingSide == LocalPlayer;
+        if (other == accepted || other->State != OfferOpen || !(isOurs || other->ReceivingSide == LocalPlayer))
+            continue;
+        const int nation = isOurs ? other->ReceivingSide : other->OfferingSide;
+        names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[nation]);
+    }
+    if (names.empty()) return;
+    ShowNews(FormatText("%s: %s. %s", names, GetUIString(OfferLapsedText), GetUIString(AcceptanceEndsOthersText)),
+             PaletteWarning, NewsOf::Us);
+}
+
 void TellTutorial(const char* event, int player) {
     RaiseTutorialEvent(event, player);
     RaiseTutorialEventInt(event, player, player);
@@ -466,6 +482,7 @@ void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
             break;
         case AcceptOfferButton:
             if (loaded) {
+                TellWhoseOffersLapse(loaded);
                 SubmitOffer(*loaded, AcceptOffer);
                 for (int side : {loaded->OfferingSide, loaded->ReceivingSide})
                     CancelOffersOf(side, loaded->GlobalOfferID);

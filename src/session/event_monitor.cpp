@@ -13,6 +13,7 @@
 #include "net/network_frame.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/missiles/targeting.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/journal.h"
@@ -188,6 +189,8 @@ enum {
     WithGuestText = 3748,
     OutOfSightText = 4654,
     OutOfReachText = 4656,
+    WeaponReachText = 4698,
+    UnknownNationText = 4699,
     KillerReachText = 4721,
     OurDeedText = 4722,
     NoBaseHadRoomText = 4738,
@@ -221,6 +224,9 @@ std::string NamesOfPlayers(PlayerSet players) {
     return names;
 }
 std::string OwnerOf(const Unit* unit) { return unit ? NameOfPlayer(unit->Owner) : ""; }
+std::string KnownOwnerOf(const Unit* unit) {
+    return unit && HidesOwnershipFrom(*unit, LocalPlayer) ? GetUIString(UnknownNationText) : OwnerOf(unit);
+}
 std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
 std::string NameOf(const UnitType* type) { return !type ? "" : type->Tech ? type->Tech->localizedName : type->Name; }
 
@@ -260,7 +266,7 @@ std::string Spell(Word word, const EventParams& event) {
             return OwnerOf(other);
         case InvaderName:
         case OtherOwnerIfKnown:
-            return other && HidesOwnershipFrom(*other, LocalPlayer) ? "???" : OwnerOf(other);
+            return KnownOwnerOf(other);
         case PlayerName:
             return NameOfPlayer(event.value);
         case PlayerNames:
@@ -314,9 +320,10 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
 std::string NameWithArms(const Unit& killer, const Unit* lost) {
     if (lost && killer.ConfigUsed && IsFlyingClass(killer.Type->UnitClass))
         for (const MissileLoadEntry& weapon : GetMissilesForUnit(*killer.ConfigUsed, killer))
-            if (weapon.type->CanBeUsedAgainst >> lost->Type->UnitClass & 1 &&
-                IsMissileTypeAvailable(*weapon.type, killer.Owner))
-                return FormatText("%s (%s)", NameOf(killer.Type), NameOf(weapon.type->CompanionUnitType));
+            if (CanBeUsedAgainstType(*weapon.type, lost->Type) && IsMissileTypeAvailable(*weapon.type, killer.Owner))
+                return FormatText(GetUIString(WeaponReachText), NameOf(killer.Type),
+                                  NameOf(weapon.type->CompanionUnitType),
+                                  std::lround(GetEngagementRange(*weapon.type, &killer, lost, false, true)));
     const float reach = IsFlyingClass(killer.Type->UnitClass) ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons);
     return reach < 1 ? NameOf(killer.Type)
                      : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(GetFullPower(killer)),
@@ -357,7 +364,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                  NameWithArms(*killer, event.unit2), known ? OwnerOf(killer) : "???");
+                                  NameWithArms(*killer, event.unit2), KnownOwnerOf(killer));
     if (IsOperational(*killer)) {
         if (!killer->Visibility[LocalPlayer].vis)
             loss = FormatText(GetUIString(OutOfSightText), loss);

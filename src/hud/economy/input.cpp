@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/text/language.h"
 #include "core/ui_clock.h"
 #include "core/usage_counters.h"
 #include "hud/economy/research_queue.h"
@@ -22,6 +23,7 @@
 #include "state/construction_queue.h"
 #include "state/technology.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 
 using namespace hudkit;
 
@@ -92,6 +94,8 @@ void ChooseTechnology(Technology& technology) {
     AwaitAnswer(LocalPlayer, EconomyChoice::Research);
     Play(ResearchSound);
     if (IsTechnologyResearched(technology, LocalPlayer)) {
+        constexpr int AllStoppedText = 4896;
+        if (!queue.empty()) CommentClick(GetUIString(AllStoppedText));
         queue.clear();
     } else if (IsAltDown()) {
         queue = {&technology};

@@ -211,8 +211,10 @@ bool IsDiplomacyPanelUnderMouse() {
 bool IsGroupListUnderMouse() { return HudExists() && TheHud().hoveredGroup >= 0 && !IsPlanStripHovered(); }
 
 bool RouteWheelToLogs(int delta) {
+    // A war of an hour fills a hundred panels: a step of the wheel turns half of one.
+    constexpr float JournalFactor = 6;
     if (IsEventLogOpen() && IsMouseOverJournal())
-        ScrollEventLog(-ScaleScrollDelta(delta));  // it counts upwards
+        ScrollEventLog(-JournalFactor * ScaleScrollDelta(delta));  // it counts upwards
     else if (IsMouseOverChat())
         ScrollChatLog(ScaleScrollDelta(delta));
     else

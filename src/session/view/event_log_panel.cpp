@@ -52,8 +52,8 @@ struct Hover {
 
 struct Panel {
     bool open = false;
-    int opening = 0, closing = 0;  // frames left
-    float listTop = 0;             // where the last frame had it
+    int opening = 0, closing = 0;       // frames left
+    float listTop = 0, listHeight = 0;  // as the last frame had it
     float scroll = 0;
     bool scrolledToEnd = false;
     int topEntry = NoEntry;  // in view, where it stood in the whole list, and of when it was
@@ -168,6 +168,7 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
 
 void DrawEntries(const Box& list) {
     constexpr int NothingYetText = 3663;
+    Log.listHeight = list.height;
     if (EventLog.empty()) hudkit::Write(list.x, list.y, GetUIString(NothingYetText), 2, PaletteDim);
     ClipScope clip(list);
     // An entry that stands for later ones too has their time, and goes up with it.
@@ -297,6 +298,7 @@ bool JumpToLogEntry(const EventLogEntry* entry) {
 }
 
 float ScrollEventLog(float amount) {
+    amount = std::clamp(amount, -Log.listHeight, Log.listHeight);  // no entry is passed over unseen
     if (amount > 0 || !Log.scrolledToEnd) {
         Log.scroll = std::max(0.0f, Log.scroll - amount);
         Log.scrolledToEnd = false;

@@ -83,6 +83,10 @@ PlayerSet GetCombinedEnemyMask(int player) {
         if (i != player && IsAlliedWith(i, player)) enemies |= GetEnemyMask(i);
     return enemies;
 }
+PlayerSet GetWarsToJoin(int player) {
+    if (!AllianceHasPolicy(player, PolicyMutualDefence)) return {};
+    return (GetCombinedEnemyMask(player) & GetActivePlayerMask()) - GetEnemyMask(player) - GetPermanentSideMask(player);
+}
 
 int CountAllies(int player) { return (GetSideMask(player) & GetActivePlayerMask()).Count(); }
 int CountPartners(int player) { return GetSideMask(player).Count(); }

@@ -22,6 +22,8 @@ PlayerSet GetSideMask(int player);  // the player and its allies
 PlayerSet GetPermanentAllyMask(int player);
 PlayerSet GetPermanentSideMask(int player);  // the player and its permanent allies
 PlayerSet GetCombinedEnemyMask(int player);  // also the enemies of its allies
+// Against whom its alliance binds it to go to war. A treaty puts that off.
+PlayerSet GetWarsToJoin(int player);
 
 // Each counts the player itself.
 int CountAllies(int player);        // active ones

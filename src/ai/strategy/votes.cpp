@@ -228,12 +228,9 @@ void FormCoalitionAgainst(int leader) {
 void JoinAlliesInWar() {
     if (!headWorld || !ClaimHeadWorld()) return;
     const HeadWorldScope scope;  // it has the wars that the last frames declared
-    for (int player : GetActivePlayerMask()) {
-        if (!AllianceHasPolicy(player, PolicyMutualDefence)) continue;
-        const PlayerSet spared = GetCeaseFirePlayers(player) | GetEnemyMask(player) | GetPermanentAllyMask(player);
-        for (int enemy : (GetCombinedEnemyMask(player) & GetActivePlayerMask()) - spared - PlayerSet(player))
+    for (int player : GetActivePlayerMask())
+        for (int enemy : GetWarsToJoin(player) - GetCeaseFirePlayers(player))
             ChangeRelation(player, enemy, RelationWar, 0);
-    }
 }
 
 void ProposeTechnologyVote(const AIStrategy& strategy) {

@@ -46,6 +46,7 @@ enum {
     PartnershipText = 3088,
     AllianceText = 3139,
     CeaseFireText = 3140,
+    CeaseFireThenWarText = 4955,
     NoTalksText = 3243,
     NoTalksYetText = 4723,
 };
@@ -82,7 +83,8 @@ std::string DescribeRelation(int player) {
         return GetUIString(IsPermanentAllyOf(LocalPlayer, player) ? AllianceText : PartnershipText);
     if (IsAtWarWith(LocalPlayer, player)) return GetUIString(WarText);
     if (!IsCeaseFireActive(LocalPlayer, player)) return GetUIString(PeaceText);
-    return FormatText(GetUIString(CeaseFireText),
+    const bool war = GetWarsToJoin(LocalPlayer).Has(player) || GetWarsToJoin(player).Has(LocalPlayer);
+    return FormatText(GetUIString(war ? CeaseFireThenWarText : CeaseFireText),
                       FormatWait(GetLocalPlayerState().CeaseFire[player] - displayWorld->tick, true));
 }
 

@@ -1,5 +1,6 @@
 // The small panel over a city's name, and the panel of a selected city, which describes its region.
 #include <algorithm>
+#include <cmath>
 
 #include "core/text/language.h"
 #include "core/text/text.h"
@@ -31,6 +32,7 @@ enum {
     FirstEconomyText = 3035,
     RecoversInText = 3247,
     StrikeWorthText = 3724,
+    TakenShareText = 4956,
 };
 constexpr int TicksPerCity = 180, FadeTicks = 12;
 constexpr float PictureWidth = 250;
@@ -77,6 +79,17 @@ void AddFact(InfoPanelBuilder& panel, std::string_view text, const Color& color,
     AddGap(panel, 0.5f);
 }
 
+// Of the region's people, the part in cities that somebody holds.
+float GetShareHeld(const Region& region, PlayerSet (&getHolders)(const Unit& city, bool wantAll)) {
+    int64_t all = 0, held = 0;
+    for (const City* city : region.Cities) {
+        const int64_t people = city->Population.reference + 1;
+        all += people;
+        if (city->CityUnit.reference && getHolders(*city->CityUnit.reference, true)) held += people;
+    }
+    return all > 0 ? float(held) / float(all) : 0;
+}
+
 void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
     const int profile = GetEconomyProfile(region.Production, region.Science, region.Espionage);
     const auto population = double(ReferenceStatistics().population[region.Index]);
@@ -87,6 +100,11 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
         const Player& player = PlayerTable[besieger];
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
         AddFact(panel, FormatText(GetUIString(BesiegedByText), "", name), player.CurrentColor, 0);
+    } else if (const float threshold = CurrentMap->OccupationThreshold; region.IsOwned() && threshold > 0.5f) {
+        const int taken = int(100 * GetShareHeld(region, GetTakerMask));
+        if (taken > 0)
+            AddFact(panel, FormatText(GetUIString(TakenShareText), taken, std::lround(100 * threshold)),
+                    InfoValueColour, 0);
     }
     if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0) {
         const bool recovers = CurrentMap->TimeToFullProductionAfterOccupation < GameRules::Never;
@@ -141,15 +159,7 @@ int GetEconomyProfile(float production, float science, float espionage) {
 
 int FindBesieger(const Region& region) {
     const float threshold = CurrentMap->OccupationThreshold;
-    if (threshold <= 0.5f) return -1;
-    int64_t all = 0, besieged = 0;
-    for (const City* entry : region.Cities) {
-        const City& city = *entry;
-        all += city.Population.reference + 1;
-        if (city.CityUnit.reference && GetBesiegerMask(*city.CityUnit.reference, true))
-            besieged += city.Population.reference + 1;
-    }
-    if (all == 0 || float(besieged) / float(all) < threshold) return -1;
+    if (threshold <= 0.5f || GetShareHeld(region, GetBesiegerMask) < threshold) return -1;
 
     int cities[MaxPlayers];
     float people[MaxPlayers], alliancePeople[MaxPlayers];

@@ -28,6 +28,7 @@
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/box.h"
 #include "ui/message_popup.h"
 #include "units/selection_group.h"
 #include "warplan/automatic_actions.h"
@@ -195,7 +196,8 @@ void DrawJournal(GameHud& hud) {
     DrawLatestEventLine(hud);
 }
 
-void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
+// All but the open plan, which lies over it.
+void DrawPlayersControls(GameHud& hud, bool pointerOverHud) {
     RefillFromStockpileIfRequested(hud.selectedUnit);
     AdoptSelectedUnit(hud);
     CollectSelection(hud);
@@ -227,6 +229,12 @@ void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     if (!DrawRadiationIndicator(hud)) DrawStockpileStrip(hud);
     FinishLayer();
     hud.planMenuHeight = ScreenHeight() - DrawPlanMenu();
+}
+
+void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
+    const bool panelShown = IsAnySidePanelShown();
+    auto drawControls = [&] { DrawPlayersControls(hud, pointerOverHud); };
+    IsMouseOverOpenPlan() ? DrawWithoutMouse(drawControls) : drawControls();
     panelShown ? DrawPanelTooltips(hud, LocalPlayer) : DrawOpenPlan();  // it waits behind a panel
 }
 

@@ -143,13 +143,6 @@ void MenuScrollList::Reveal(float top, float bottom) {
 
 // ---- Loops ----
 
-void DrawWithoutMouse(const std::function<void()>& draw) {
-    ScreenPoint mouse = std::exchange(Input.mouse, {-DisplaySize.width, -DisplaySize.height});
-    draw();
-    Input.mouse = mouse;
-    FinishLayer();
-}
-
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw) {
     std::optional<ScreenPoint> drawnAt;  // none: the screen has changed since
     bool pressed = false, scrolled = false;

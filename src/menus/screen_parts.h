@@ -60,9 +60,6 @@ class MenuScrollList {
     ScrolledList m_list;
 };
 
-// Draws a screen that lies behind another: the mouse is over nothing of it.
-void DrawWithoutMouse(const std::function<void()>& draw);
-
 // RunModalLoop for screens that note what the mouse is over while they draw: a click is always judged by a drawing made
 // with the mouse where it happened. `handle` also gets null, in frames without input.
 void RunMenuLoop(const std::function<bool(const InputRecord* record)>& handle, const std::function<void()>& draw);

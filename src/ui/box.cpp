@@ -1,6 +1,7 @@
 #include "ui/box.h"
 
 #include <cmath>
+#include <utility>
 
 #include "graph/batch2d.h"
 #include "graph/display.h"
@@ -62,3 +63,10 @@ static void ClipTo(const Box* box) {
 
 ClipScope::ClipScope(const Box& box) : m_outer(CurrentClip), m_box(box) { ClipTo(&m_box); }
 ClipScope::~ClipScope() { ClipTo(m_outer); }
+
+void DrawWithoutMouse(const std::function<void()>& draw) {
+    ScreenPoint mouse = std::exchange(Input.mouse, {-DisplaySize.width, -DisplaySize.height});
+    draw();
+    Input.mouse = mouse;
+    FinishLayer();
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "core/geometry/vector_math.h"
 
 // A rectangle of the screen, in pixels. Screens are laid out by cutting pieces off one.
@@ -53,3 +55,6 @@ class ClipScope {
     const Box* m_outer;
     Box m_box;
 };
+
+// Draws what lies under something else: the mouse is over nothing of it.
+void DrawWithoutMouse(const std::function<void()>& draw);

@@ -10,8 +10,10 @@
 #include "rules/weapons/weapon_config.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/traversal.h"
+#include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
 
 namespace {
@@ -101,6 +103,20 @@ GatheredUnits SubPlanSettings::GatherTargetPreview() const {
     if (PlanType == OccupationPlan && Targets.Areas.empty() && Targets.Units.empty()) return {};
     const PlayerSet enemies = GetTargetPlayerMask();
     return enemies ? Gather(Targets, enemies) : GatheredUnits();
+}
+
+bool SubPlanSettings::LeavesAboard(const UnitTypeCountList& attackers) const {
+    if (PlanType != StrikePlan || attackers.empty()) return false;
+    const TypePriorities chosen(Attackers.AllowedTypes), guests(attackers);
+    UnitTypeCountList carriers;
+    for (UnitType* type : UnitTypes())
+        if (type->HostingSlotCount > 0 && IsUnitTypeEligible(*type, true) && chosen.Of(*type) == chosen.NotListed)
+            carriers.push_back(MakeUnitTypeCount(type, 0));
+    auto isMeant = [&](const Unit& guest) { return guests.Of(*guest.Type) != guests.NotListed; };
+    return std::ranges::any_of(GatherOwnWithTypes(Attackers, carriers), [&](const GatheredUnit& carrier) {
+        return std::ranges::count(Attackers.Units, carrier.unit) == 0 &&
+               !BuildLaunchWaves(*carrier.unit, isMeant).empty();
+    });
 }
 
 void PlayerAISubPlan::StampUnits(int slot, int64_t stamp) const {

@@ -71,6 +71,8 @@ struct SubPlanSettings {
     bool IsComplex() const;                 // more than the simple form can show
     GatheredUnits GatherAttackerPreview() const;
     GatheredUnits GatherTargetPreview() const;
+    // Some of these attackers, as what carries them isn't chosen.
+    bool LeavesAboard(const UnitTypeCountList& attackers) const;
 };
 
 // The wave that runs. Times are game time.

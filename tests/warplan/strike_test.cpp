@@ -424,6 +424,27 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
     EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
 }
 
+TEST_F(Strikes, APlanTellsOfAttackersThatStayAboard) {
+    LoadLanguageTables();
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Add("AirBase", LocalPlayer, Near("Madrid", 0, 60));
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "Bomber"}, {"VirtualCity"});
+    const std::string aboard = "Some of the attackers stay aboard: choose the base or the ship that carries them, too";
+    auto describe = [&] {
+        Run(plan, Refresh);
+        return DescribePlan(*ThePlans.Slots[0]);
+    };
+    EXPECT_EQ(describe(), aboard);
+    EXPECT_FALSE(PlannedTargets(silo).empty());
+    plan.MaxPlanRange = 500;
+    EXPECT_EQ(describe(), "No strike: no target is within reach. " + aboard);
+    plan.MaxPlanRange = UnlimitedPlanRange;
+    plan.Attackers.ToggleUnitType(Type("AirBase"), false);
+    EXPECT_EQ(describe(), "");
+    plan.Attackers.AllowedTypes = {{Type("Bomber")}};
+    EXPECT_EQ(describe(), "No strike: choose the base or the ship that carries them");
+}
+
 // Those of short range too, while others fly for long.
 TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 30);

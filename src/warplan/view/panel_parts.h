@@ -86,3 +86,4 @@ void SelectSubPlan(SubPlanPanelState& state, PlayerAISubPlan* subPlan);
 bool StepBackSubPlanPanel(SubPlanPanelState& state);  // out of a pick mode, or else an editor; false in neither
 
 constexpr int PlanNameSize = 5;
+constexpr int LeftAboardText = 4690;

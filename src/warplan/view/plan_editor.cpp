@@ -97,6 +97,10 @@ void DrawTooltips(SubPlanPanelState& state) {
         const int priority = TypePriorities(state.selected->Targets.AllowedTypes).Of(*hover.unitType);
         if (hover.side == PlanSide::Targets && priority >= 0)
             label += FormatText(" · %s %d", GetUIString(PriorityText), priority + 1);
+        const bool staysAboard = hover.side == PlanSide::Attackers &&
+                                 IsInTypeList(*hover.unitType, state.selected->Attackers.AllowedTypes) &&
+                                 state.selected->LeavesAboard({MakeUnitTypeCount(hover.unitType, 0)});
+        if (staysAboard) label += std::string("\n") + GetUIString(LeftAboardText);
         DrawTooltip({label, Sx(768)});
     }
     if (hover.area && !state.placing && !hover.unit && (hover.row || hover.preview))

@@ -209,7 +209,12 @@ std::string DescribePlan(const StrategicPlan& plan) {
     }
     std::string words = plan.GetTimeLeft() < 0 ? "" : FormatPeaceCountdownText();
     auto add = [&](const std::string& more) { words += (words.empty() || more.empty() ? "" : ". ") + more; };
-    add(ExplainNoStrike(plan));
+    const std::string obstacle = ExplainNoStrike(plan);
+    add(obstacle);
+    auto leavesSomeAboard = [](const auto& subPlan) { return subPlan->LeavesAboard(subPlan->Attackers.AllowedTypes); };
+    if (obstacle != GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersAboard)]) &&
+        std::ranges::any_of(plan.SubPlans, leavesSomeAboard))
+        add(GetUIString(LeftAboardText));
     const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
     add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);
     return words;

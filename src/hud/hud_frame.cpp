@@ -233,6 +233,7 @@ void DrawPlayersControls(GameHud& hud, bool pointerOverHud) {
 
 void DrawPlayersHud(GameHud& hud, bool pointerOverHud) {
     const bool panelShown = IsAnySidePanelShown();
+    if (!panelShown) NoteMouseOverOpenPlan();
     auto drawControls = [&] { DrawPlayersControls(hud, pointerOverHud); };
     IsMouseOverOpenPlan() ? DrawWithoutMouse(drawControls) : drawControls();
     panelShown ? DrawPanelTooltips(hud, LocalPlayer) : DrawOpenPlan();  // it waits behind a panel

@@ -69,6 +69,7 @@ struct SubPlanPanelState {
     ScrollBar rangeSlider;
     std::unique_ptr<PlanNameBox> nameBox;
     Vec2 namePlace;
+    Box window;  // with its frame
     Box previewPlace;
     Vec2 mouseOnMap;  // in the preview
 };

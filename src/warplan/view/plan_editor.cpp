@@ -130,7 +130,9 @@ void DrawPlanEditor(StrategicPlan& plan) {
     window.y = std::round(std::max(window.y - Sy(64), Sy(32)));  // clear of the buttons at the lower edge
 
     FinishLayer();
-    state.hover.panel = DrawWindowFrame(window.x, window.y, window.width, window.height);
+    DrawWindowFrame(window.x, window.y, window.width, window.height);
+    state.window = window.Inset(-SkinWidth(Main2_WindowTop_Left), -SkinHeight(Main2_WindowTop_Left));
+    NoteMouseOverOpenPlan();
     DrawHead(plan, window);
     DrawFoot(plan, window);
     if (form)
@@ -148,6 +150,12 @@ void DrawOpenPlan() {
     const FontFaceScope face(FontCondensed);
     DrawPlanEditor(*ThePlans.OpenPlan);
     ThePlans.OpenPlan->HighlightAttackers();
+}
+
+void NoteMouseOverOpenPlan() {
+    if (!ThePlans.OpenPlan) return;
+    SubPlanPanelState& state = GetPanelState(*ThePlans.OpenPlan);
+    state.hover.panel = state.window.HasMouse();
 }
 
 bool IsMouseOverOpenPlan() { return ThePlans.OpenPlan && GetPanelState(*ThePlans.OpenPlan).hover.panel; }

@@ -16,6 +16,7 @@ float DrawPlanMenu();                        // of the hovered plan, over whatev
 void ForgetPlanHover();                      // in the frames in which neither strip nor editor is drawn
 bool IsPlanStripHovered();                   // one of its buttons, or the editor
 void DrawOpenPlan();
+void NoteMouseOverOpenPlan();  // before what lies under it is drawn
 bool IsMouseOverOpenPlan();
 // Why it does nothing now, and what to know before it is started.
 std::string DescribePlan(const StrategicPlan& plan);

@@ -49,6 +49,7 @@ enum {
     KindsOfClassText = 3727,
     StrengthByRepairText = 4653,
     WeaponsToResearchText = 4720,
+    WaitsForRoomText = 5190,
 };
 constexpr uint8_t OutOfReach = 3;
 
@@ -360,6 +361,7 @@ void AddTypeDescription(Column& column, const UnitType& type, int player) {
     column.AddText(NameOf(type), 5, PaletteSand);
     column.y += Sy(16);
     AddFigures(column, type, player);
+    if (type.Slave) column.AddText(GetUIString(WaitsForRoomText), 2, PaletteWarning, Left);
     column.y += Sy(16);
     if (type.Tech) column.AddText(type.Tech->localizedDescription, 3, PaletteText, Left);
 }

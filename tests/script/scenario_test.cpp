@@ -190,6 +190,24 @@ TEST(Tripoli, LosesItsObjectiveWithTunis) {
     ExpectWorldsAgree(game);
 }
 
+// Either city decides the battle, and what wasn't spent goes along to the next.
+TEST(Tripoli, LeavesThePointsOfWhoTakesBenghazi) {
+    HeadlessGame game{"Scenario/NarrowSea/tripoli.txt"};
+    const GlobePoint& benghazi = FindCityByName("Benghazi", true)->Position;
+    ScriptedGame::Load(FormatText("FOR BOTH TRANSFER_UNIT(\"Gallia\", UNIT(CREATE_UNIT(\"Tank\", @(%.6f, %.6f)))) END",
+                                  benghazi.mapX, benghazi.mapY),
+                       ScriptedGame::NileLeague);
+    ScenarioInfo& scenario = *game.map->ScenarioInfo;
+    scenario.RemainingPoints = 700;
+    TheSpeedDial->speeds.fill(4);
+    const ScenarioMission& tripoli = *scenario.FindMission("tripoli");
+    for (int frame = 0; frame < 6000 && tripoli.Status == MissionRunning; frame++) HeadlessGame::Frame();
+    EXPECT_EQ(tripoli.Status, MissionCompleted);
+    EXPECT_EQ(scenario.ComputeMissionPoints(), 700);
+    CloseMessagePopup();
+    ExpectWorldsAgree(game);
+}
+
 TEST(Alexandria, SaysNothingThatItsCourseBelies) {
     HeadlessGame game{"Scenario/NarrowSea/alexandria.txt"};
     LoadLanguageTables();

@@ -1,6 +1,7 @@
 // How a sub-plan goes from wave to wave.
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
@@ -120,6 +121,22 @@ bool IsRuledOut(const SubPlanSettings& before, const SubPlanSettings& now, const
     };
     return isAllowed(before) && !isAllowed(now);
 }
+
+// What a unit no longer waits for since the settings were changed. Its first wait is for the others, those between its
+// strikes let these hit together.
+class NeedlessWaits {
+  public:
+    NeedlessWaits(const SubPlanSettings& before, const SubPlanSettings& now)
+        : m_all(before.InternalSync && !now.InternalSync),
+          m_first(m_all || (before.SimultaneousDestruction && !now.SimultaneousDestruction)) {}
+
+    bool operator()(const UnitOrder& order) {  // one after another
+        return std::exchange(m_first, m_all) && order.kind == otWait;
+    }
+
+  private:
+    bool m_all, m_first;
+};
 
 // The other strikes of the unit stay as they are timed.
 template <class IsUnwanted>
@@ -242,7 +259,8 @@ void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
             Release(*unit, *this);
             return true;
         }
-        DropOrders(*unit, PlanType, [&](const UnitOrder& order) {
+        DropOrders(*unit, PlanType, [&, isNeedless = NeedlessWaits(before, *this)](const UnitOrder& order) mutable {
+            if (isNeedless(order)) return true;
             if (order.kind == otGoto) return targets.HasWithin(unit->Type->OccupationRadius, order.point);
             return IsStrike(order) && order.target && isOver(*unit, order.subject ? *order.subject : *unit, order);
         });

@@ -326,6 +326,25 @@ TEST_F(Strikes, WhatIsTakenOutOfARunningPlanIsReleasedAtOnce) {
     EXPECT_FALSE(strikes(silo));
 }
 
+TEST_F(Strikes, WhoeverStillWaitsFiresAtOnceWhenAllNeedNoLongerHitTogether) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    const Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
+    PlayerAISubPlan& subPlan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
+    subPlan.AutoContinue = false;
+    Run(subPlan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack) && HasOrderOfKind(submarine, otAttack); }));
+    const Unit& waiting = HasOrderOfKind(silo, otWait) ? silo : submarine;
+    ASSERT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 4000));
+    ASSERT_TRUE(HasOrderOfKind(waiting, otWait));
+
+    OpenPlanForEdit(*ThePlans.Slots[0]);
+    subPlan.SimultaneousDestruction = false;
+    CommitPlanEdit();
+    Frames(30);
+    EXPECT_FALSE(HasOrderOfKind(waiting, otWait));
+    EXPECT_TRUE(HasOrderOfKind(waiting, otAttack));
+}
+
 TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     const int neutral = CityNamed("Cairo").Owner;
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));

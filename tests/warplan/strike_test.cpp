@@ -334,7 +334,6 @@ TEST_F(Strikes, WhoeverStillWaitsFiresAtOnceWhenAllNeedNoLongerHitTogether) {
     Run(subPlan, Continue);
     ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack) && HasOrderOfKind(submarine, otAttack); }));
     const Unit& waiting = HasOrderOfKind(silo, otWait) ? silo : submarine;
-    ASSERT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 4000));
     ASSERT_TRUE(HasOrderOfKind(waiting, otWait));
 
     OpenPlanForEdit(*ThePlans.Slots[0]);

@@ -242,7 +242,8 @@ void ApplyQueuedRelationChanges() {
         // A request would be the player's own, of which nobody needs to tell him.
         WhenHeadWorldRests([change] {
             const HeadWorldScope scope;
-            ChangeRelation(change.player, change.other, change.relation, change.parameter);
+            const int parameter = change.relation == RelationWar ? AnswersAttack : change.parameter;
+            ChangeRelation(change.player, change.other, change.relation, parameter);
         });
     }
 }

@@ -149,7 +149,7 @@ constexpr CodeRow CodeRows[] = {
     {UnitDismantledEvent, 78, Pauses, TypeOrOtherName},
 
     {2135, 80, Category},  // war and peace
-    {2136, 80, Pauses, PlayerNames},
+    {WarBegunEvent, 80, Pauses, PlayerNames},
     {2162, 80, Pauses, PlayerNames},
     {AllyFiresIntoTerritoryEvent, 80, Pauses, UnitOwner},
 
@@ -169,6 +169,7 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 enum {
+    WarCauseText = 4600,  // and those of the further causes
     WithdrawnText = 2241,
     NearText = 3552,
     FarFromText = 3553,
@@ -270,7 +271,7 @@ std::string Spell(Word word, const EventParams& event) {
         case PlayerName:
             return NameOfPlayer(event.value);
         case PlayerNames:
-            return NamesOfPlayers(PlayerSet::FromBits(uint32_t(event.value)));
+            return NamesOfPlayers(WarBeginning::OfValue(event.value).enemies);
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
@@ -544,6 +545,8 @@ std::string FormatEvent(int code, const EventParams& params) {
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
+    if (const auto war = WarBeginning::OfValue(params.value); code == WarBegunEvent && war.cause)
+        return FormatText(GetUIString(WarCauseText + int(war.cause) - 1), text, NameOfPlayer(war.whose));
     const bool isSiege = code == CityBesiegedEvent || code == CityLostEvent;
     if (const PlayerSet besiegers = isSiege ? TakersOfValue(params.value) : PlayerSet())
         return FormatText("%s (%s)", text, NamesOfPlayers(besiegers));

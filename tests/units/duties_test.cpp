@@ -467,7 +467,13 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
         missile->Position = target.Position;
         ResolveExplosionDamage(*missile, &target);
     }
-    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50)) << "declared in his name, since somebody shot at him";
+    auto isToldWhy = [&](WarBeginning::Cause cause) {
+        const int value = WarBeginning{PlayerSet(other), cause, other}.ToValue();
+        return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
+            return entry.code == WarBegunEvent && entry.about.value == value;
+        });
+    };
+    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::AttackedUs); }, 50)) << "declared in his name";
     Add("Tank", LocalPlayer, Near("Cairo", 0, 100));
     relate(LocalPlayer, other, RelationPeace);
     EXPECT_TRUE(Play([] { return WasTold(2162); }, 50));
@@ -476,7 +482,7 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     };
     EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfClosedLand); }, 400));
     relate(other, LocalPlayer, RelationWar);
-    EXPECT_TRUE(Play([] { return WasTold(2136); }, 50));
+    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::DeclaredIt); }, 50));
     relate(LocalPlayer, other, RelationPeace);
     ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, other); }, 50));
     ClearEventLog();

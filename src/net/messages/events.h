@@ -70,6 +70,20 @@ constexpr PlayerSet TakersOfValue(int64_t value) { return PlayerSet::FromBits(ui
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
+// The value of news that a war has begun: with whom, and what one of the others has to do with it.
+struct WarBeginning {
+    enum Cause { Untold, AttackedUs, AttackedByUs, DeclaredIt, IsOurAlly };
+    PlayerSet enemies;
+    Cause cause = Untold;
+    int whose = 0;
+
+    constexpr int ToValue() const { return int(enemies.bits) | whose << 16 | cause << 20; }
+    static constexpr WarBeginning OfValue(int64_t value) {
+        return {PlayerSet::FromBits(uint32_t(value) & 0xffff), Cause(value >> 20 & 7), int(value >> 16 & 15)};
+    }
+};
+constexpr int WarBegunEvent = 2136;
+
 // The value of a loss is the UID of who did it, 0 for nobody. When nobody saw him it is the id of his missile's type,
 // or this. Aircraft also fall when their fuel is spent, since no base had room for them or since theirs was too far.
 constexpr int UnseenKiller = -1, FuelSpentWithoutBase = -2, FuelSpentOnTheWay = -3;

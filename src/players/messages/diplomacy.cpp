@@ -1,5 +1,7 @@
 #include "net/messages/diplomacy.h"
 
+#include <algorithm>
+
 #include "core/memory/by_player.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/departure.h"
@@ -30,20 +32,32 @@ class WarNews {
     WarNews() {
         for (int i = 0; i < PlayerCount; i++) m_enemies[i] = GetEnemyMask(i);
     }
-    void Tell(int asker) const {
-        constexpr int warDeclared = 2136, peaceMade = 2162;
+    void Tell(int player, int other, bool answersAttack, int asker) const {
+        constexpr int peaceMade = 2162;
         for (int i = 0; i < PlayerCount; i++) {
             if (!IsActiveHuman(i)) continue;
             const PlayerSet enemies = GetEnemyMask(i);
             // The value names those whom it concerns.
-            if (const PlayerSet newEnemies = enemies - m_enemies[i]; newEnemies && i != asker)
-                SendEventNotify(i, warDeclared, 0, 0, nullptr, nullptr, int(newEnemies.bits));
+            if (const PlayerSet newEnemies = enemies - m_enemies[i]; newEnemies && i != asker) {
+                const WarBeginning war = Explain(i, newEnemies, player, other, answersAttack);
+                SendEventNotify(i, WarBegunEvent, 0, 0, nullptr, nullptr, war.ToValue());
+            }
             if (const PlayerSet former = m_enemies[i] - enemies)
                 SendEventNotify(i, peaceMade, 0, 0, nullptr, nullptr, int(former.bits));
         }
     }
 
   private:
+    // The player has declared it on the other.
+    static WarBeginning Explain(int listener, PlayerSet enemies, int player, int other, bool answersAttack) {
+        using enum WarBeginning::Cause;
+        if (listener == player) return {enemies, answersAttack ? AttackedUs : Untold, std::max(other, 0)};
+        if (listener == other) return {enemies, answersAttack ? AttackedByUs : DeclaredIt, player};
+        if (enemies.Has(other)) return {enemies, IsOurAlly, player};
+        if (enemies.Has(player)) return {enemies, IsOurAlly, other};
+        return {enemies};
+    }
+
     ByPlayer<PlayerSet> m_enemies;
 };
 
@@ -61,7 +75,7 @@ void ApplyRelation(int player, int other, int level, int parameter, int asker = 
     }
     if (sharesContacts) ResetContactSchedules();
     ResetOccupationContacts();  // pairs at peace aren't kept
-    if (InHeadWorld()) news.Tell(asker);
+    if (InHeadWorld()) news.Tell(player, other, asker < 0 && other >= 0 && parameter == AnswersAttack, asker);
 }
 
 constexpr MessageKind DiplomacyKinds[] = {

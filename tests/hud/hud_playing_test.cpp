@@ -615,6 +615,13 @@ TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntriesWhileNewOnesCome) {
     complete(all[1]);
     game.Frames(2);
     EXPECT_GT(ScrollEventLog(0), scrolled) << "what is read stays in its place";
+
+    game.Press("j");
+    game.Frames(30);
+    const float scale = CurrentMap->MapScale;
+    game.Do("click 4");
+    game.Frames(10);
+    EXPECT_GT(CurrentMap->MapScale, scale) << "the map lies there now";
 }
 
 TEST_F(HudPlaying, AnUltimatumShowsWhatItDemands) {

@@ -29,6 +29,7 @@
 #include "session/replay.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
+#include "session/view/game_mouse.h"
 #include "session/view/leaving.h"
 #include "session/view/order_input.h"
 #include "state/lesson.h"
@@ -321,6 +322,7 @@ void HandleGameHotkey(int action) {
 void HandleGameKeyEvent(const InputRecord& event) {
     static bool chatKeyWaits = false;
     if (event.Is(KeyDown)) chatKeyWaits = false;
+    EndWheelRun();
     if (HandleHudKey(event)) return;
     if (event.Is(KeyUp) && MatchPressedKey(ChatHotkey, event) >= 0 && std::exchange(chatKeyWaits, false))
         ToggleChatPanel();

@@ -30,7 +30,7 @@
 
 namespace {
 
-// A run of the wheel stays with what it began on.
+// A run of the wheel stays with what it began on, until the mouse moves or a key opens or closes something.
 enum class WheelUse { Undecided, Hud, Zoom } Wheel;
 
 bool Overlaps(const Unit& unit, ScreenPoint from, ScreenPoint to) {
@@ -142,17 +142,19 @@ bool EndsDrag(const InputRecord& event) {
 
 }  // namespace
 
+void EndWheelRun() { Wheel = WheelUse::Undecided; }
+
 void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
     if (!Drags.map && !Drags.box && HandleHudKey(event)) {
         pointerOnHud = true;
         return;
     }
     OpenPanelAtBorder();
+    if (!event.Is(WheelTurned) || event.Is(MouseMoved)) EndWheelRun();
     if (event.Is(WheelTurned)) {
         if (event.wheelZ) HandleWheel(event.wheelZ);
         return;
     }
-    Wheel = WheelUse::Undecided;
     if (EndsDrag(event) || !event.IsAction()) return;
     if (event.Is(RightUp) && GetPlacementUnit()) return EndPlacement(true);
 

@@ -124,7 +124,7 @@ void StartInertialDrag() {
 void TrackInertialDrag() {
     StartInertialDrag();
     drag.previous = Input.mouse;
-    drag.previousTime = SteadyClockNow();
+    drag.previousTime = Input.mouseTime;
     drag.tracking = true;
 }
 
@@ -140,11 +140,11 @@ void EndInertialDrag() {
 
 void RecordMotionSample(int x, int y) {
     if (!drag.tracking) return;
-    int64_t now = SteadyClockNow();
+    const int64_t time = std::max(Input.mouseTime, drag.previousTime);
     MotionSample sample{float(drag.previous.x - x), float(drag.previous.y - y),
-                        float(double(now - drag.previousTime) / ClockTicksPerSecond)};
+                        float(double(time - drag.previousTime) / ClockTicksPerSecond)};
     drag.previous = {x, y};
-    drag.previousTime = now;
+    drag.previousTime = time;
     drag.Add(sample, 1);
     drag.samples.push_back(sample);
     while (drag.sumSeconds > SampledSeconds && drag.samples.size() > 1) drag.DropFirst();

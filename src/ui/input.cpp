@@ -21,7 +21,7 @@ InputState Input;
 
 namespace {
 
-constexpr int DoubleClickMilliseconds = 300;
+constexpr int64_t DoubleClickNanoseconds = 300'000'000;
 constexpr float DoubleClickUnits = 5;
 constexpr int RepeatDelayTicks = 20;
 constexpr int RepeatPauseTicks = 3;
@@ -30,7 +30,7 @@ ALLEGRO_EVENT_QUEUE* eventQueue = nullptr;
 
 struct Click {
     ScreenPoint place;
-    int64_t milliseconds;
+    int64_t time;
 };
 Click clicks[2];  // the last one comes second
 int clickCount = 0;
@@ -38,11 +38,11 @@ int clickCount = 0;
 void RememberClick() {
     if (clickCount == 2) clicks[0] = clicks[1];
     clickCount = std::min(clickCount + 1, 2);
-    clicks[clickCount - 1] = {Input.mouse, GetSteadyMilliseconds()};
+    clicks[clickCount - 1] = {Input.mouse, Input.mouseTime};
 }
 
 bool IsDoubleClick() {
-    return clickCount == 2 && clicks[1].milliseconds - clicks[0].milliseconds <= DoubleClickMilliseconds &&
+    return clickCount == 2 && clicks[1].time - clicks[0].time <= DoubleClickNanoseconds &&
            std::abs(clicks[1].place.x - clicks[0].place.x) <= std::lround(DoubleClickUnits * UIScale.x) &&
            std::abs(clicks[1].place.y - clicks[0].place.y) <= std::lround(DoubleClickUnits * UIScale.y);
 }
@@ -62,6 +62,12 @@ uint16_t ModifierOfKey(int key) {
         default:
             return 0;
     }
+}
+
+// A slow frame takes up at once what happened one after the other.
+int64_t TimeOf(const ALLEGRO_EVENT& event) {
+    const double age = event.any.timestamp != 0 ? al_get_time() - event.any.timestamp : 0;
+    return SteadyClockNow() - static_cast<int64_t>(std::max(age, 0.0) * 1e9);
 }
 
 // The map is dragged with the middle button, or with the left one if the player wants it so. The other of the two opens
@@ -256,6 +262,7 @@ void HandleKeyboardEvent(const ALLEGRO_EVENT& event) {
 void HandleMouseEvent(const ALLEGRO_EVENT& event) {
     if (Input.mouseBlocked) return;
     MoveMouseTo(ToInterfacePoint(event.mouse.x, event.mouse.y));
+    Input.mouseTime = TimeOf(event);
     RecordMotionSample(Input.mouse.x, Input.mouse.y);
 
     InputRecord record{.kind = MouseInput};
@@ -338,5 +345,3 @@ bool IsPanDragActive() {
 bool IsOtherButtonHeld() { return Input.otherButtonHeld; }
 void BlockMouseInput() { Input.mouseBlocked = true; }
 void UnblockMouseInput() { Input.mouseBlocked = false; }
-
-int64_t GetSteadyMilliseconds() { return SteadyClockNow() / 1'000'000; }

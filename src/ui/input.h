@@ -91,6 +91,7 @@ struct InputState {
     uint16_t modifiers = 0;
 
     ScreenPoint mouse;                                   // in pixels
+    int64_t mouseTime = 0;                               // of its last event, in nanoseconds of the steady clock
     int clipX1 = 0, clipY1 = 0, clipX2 = 0, clipY2 = 0;  // the mouse stays inside; the far sides are outside
     bool mouseBlocked = false;
     bool leftHeld = false;
@@ -150,5 +151,3 @@ bool IsPanDragActive();
 bool IsOtherButtonHeld();
 void BlockMouseInput();
 void UnblockMouseInput();
-
-int64_t GetSteadyMilliseconds();

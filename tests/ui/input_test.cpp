@@ -106,6 +106,29 @@ TEST_F(InputStateTest, DoubleClicksAreQuickAndNear) {
     }
 }
 
+// Frames of 400 ms: the clicks are 100 ms apart, and the mouse goes 100 pixels in 100 ms.
+TEST_F(InputStateTest, SlowFramesChangeNothingAboutDoubleClicksAndDrags) {
+    auto handle = [](unsigned type, unsigned button, int x, double secondsAgo) {
+        ALLEGRO_EVENT event = ButtonEvent(type, button, x, 500);
+        event.any.timestamp = al_get_time() - secondsAgo;
+        HandleMouseEvent(event);
+        return Flags();
+    };
+    handle(ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, 1, 500, 0.001);
+    handle(ALLEGRO_EVENT_MOUSE_BUTTON_UP, 1, 500, 0.001);
+    clock.Pass(std::chrono::milliseconds(400));
+    handle(ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, 1, 500, 0.3);
+    EXPECT_TRUE(handle(ALLEGRO_EVENT_MOUSE_BUTTON_UP, 1, 500, 0.3) & DoubleClick);
+
+    handle(ALLEGRO_EVENT_MOUSE_BUTTON_DOWN, 3, 500, 0.2);
+    handle(ALLEGRO_EVENT_MOUSE_BUTTON_UP, 3, 600, 0.1);
+    clock.Pass(std::chrono::seconds(10));
+    float x = 0, y = 0;
+    ApplyInertialDrag(x, y);
+    EXPECT_GT(x, 100);
+    EXPECT_LT(x, 400);
+}
+
 TEST_F(InputStateTest, TheRingKeepsTheLatestActions) {
     for (int i = 0; i < 105; i++) HandleKeyboardEvent(KeyEvent(ALLEGRO_EVENT_KEY_CHAR, ALLEGRO_KEY_A, i));
     EXPECT_EQ(Input.ring.Take()->character, 7);

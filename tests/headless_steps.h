@@ -49,6 +49,7 @@ inline void RunBothWorlds(bool atOnce) {
 // One frame of the game loop, without drawing.
 inline void RunHeadlessFrame() {
     UITick++;
+    LastFrameTime = 1.0 / 60;  // a test with a screen may have left a slow one
     if (OrderOfWorlds == WorldOrder::OnGameThreads) {
         StartSimulationThread();
         for (FollowHeadWorld(); StepHandoff != MainTurn; FollowHeadWorld()) SleepForMilliseconds(1);

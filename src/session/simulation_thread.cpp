@@ -380,7 +380,8 @@ const Unit* FindSlowingMissile() {
     const int64_t last = Session.LastSlowDownUiTick;
     const bool isSlowed =
         last >= 0 && UITick - last < RecoveryTicks && GetSpeedChoice().ticks > SlowTicks && !IsPlayerPausing(-1);
-    return isSlowed ? FindUnitByUID(Session.SlowingMissile) : nullptr;
+    const Unit* missile = isSlowed ? FindUnitByUID(Session.SlowingMissile) : nullptr;
+    return missile && IsAlive(*missile) ? missile : nullptr;  // those that have hit are found too
 }
 
 void ResetSimulationPacing() {
@@ -462,6 +463,7 @@ void StepReferenceWorld() {
     }
     const PlanWorldHold plans;
     FrameUiTick = UITick;
+    Session.LastSlowDownUiTick = Session.LastSlowDownUiTick - (GetTicksOfLastFrame() - 1);  // those that it lost
     TakeUpWhatWaited();
     int planned = AdvanceReferenceWorld();
     MeetHeadWorld();

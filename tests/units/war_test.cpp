@@ -685,6 +685,18 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
     }
 }
 
+// The city is 240 km off over the water, and three times as far by land.
+TEST_F(War, TheTimeThatAnAttackNeedsIsThatOfTheWayRoundTheWater) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Arkhangelsk", -50, -230));
+    Play(30);
+    Unit& city = *CityNamed("Arkhangelsk").CityUnit.reference;
+    const int told = TimeToTicks(EstimateOrderTime(tank, InitUnitOrder(otAttack, city.Position, &city)));
+    const int64_t start = referenceWorld->tick;
+    Attack(tank, city);
+    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 8000));
+    EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+}
+
 // Who leads the column waits for a launcher that stands in its place, also when he only goes on as before.
 TEST_F(War, ALauncherInPlaceComesToItsLeaderAndGoesOnWithHim) {
     Unit& leader = Add("Tank", LocalPlayer, Near("Madrid", 60, 100));

@@ -235,7 +235,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             WarnOfAttack(order);
             if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (!several) {
-                ShowTime(FlightTimeText, TimeToTicks(EstimateOrderTime(unit, order)));
+                ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
                 if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
             }
             WarnOfFriend(GetLiveHoveredHudUnit());

@@ -310,6 +310,8 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
                            {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()}, &why);
     if (preview.orders.empty()) return why;
     preview.refusal = ExplainDroppedLaunch(unit, preview.orders, preview.route);
+    if (!several && preview.orders.front().kind == otAttack)
+        preview.attackTime = EstimateOrderTime(unit, preview.orders.front());
     preview.simpleMove = several && !leads && command == CursorMove && preview.orders.front().kind == otGoto;
     Previews.push_front(std::move(preview));
     return OrderRefusal::None;

@@ -99,21 +99,28 @@ bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm) {
     return way * trip.margin < GetUsableFlightRange(unit);
 }
 
-bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& target) {
-    if (!CurrentMap) return false;
+// In km. Nothing where no way leads that near, or that far off.
+static std::optional<float> MeasureWayToRange(const Unit& unit, float rangeKm, const GlobePoint& target) {
+    if (!CurrentMap) return std::nullopt;
     const GlobePoint& here = GetTopCarrier(unit).Position;
     float distance = DistanceKmToLocation(unit, target);
     if (rangeKm > distance) {
         GreatCircleArc shot(here.vector, target.vector);
         if (distance > 0) shot.ScaleLength(std::min(1.0f, rangeKm / distance));
-        return !FindBlockingSegmentForUnit(*CurrentMap, shot, &unit);
+        if (FindBlockingSegmentForUnit(*CurrentMap, shot, &unit)) return std::nullopt;
+        return rangeKm - distance;
     }
     Route way;
     way.SetStraight(here, target);
     way.TruncateToLength(std::max(0.0f, way.total - rangeKm * RadiansPerKm));
     Route path;
-    return FindPathForUnit(path, *CurrentMap, here, way.end, &unit, true, true) ||
-           FindPathForUnit(path, *CurrentMap, here, target, &unit, true, true);
+    if (FindPathForUnit(path, *CurrentMap, here, way.end, &unit, true, true)) return path.total * KmPerRadian;
+    if (!FindPathForUnit(path, *CurrentMap, here, target, &unit, true, true)) return std::nullopt;
+    return std::max(0.0f, path.total * KmPerRadian - rangeKm);
+}
+
+bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& target) {
+    return MeasureWayToRange(unit, rangeKm, target).has_value();
 }
 
 int32_t GetTicksToCover(const Unit& unit, float leg) {
@@ -210,7 +217,11 @@ static float GetApproachTime(const Unit& unit, const UnitOrder& order) {
     if (!MovesByItself(*unit.Type) || speed <= 0 || !unit.Hosted.empty() || !unit.LaunchedHosted.empty()) return 0;
     float distance = DistanceKmToLocation(unit, order.point);
     float range = GetLoadedRange(unit, order.target, {});
-    if (distance > range) return (distance - range) / speed;
+    if (distance > range) {
+        const float straight = distance - range;
+        if (IsFlyingClass(unit.Type->UnitClass)) return straight / speed;
+        return MeasureWayToRange(unit, range, order.point).value_or(straight) / speed;
+    }
     return std::max(0.0f, GetMinAttackDistance(unit, order.target) - distance) / speed;
 }
 

@@ -52,6 +52,7 @@ enum {
     NoMoreRoomText = 3739,
     RoomTooFarText = 3751,
     NotUsableYetText = 4734,
+    InStockUntilPlacedText = 4736,
     RefillEfficiencyText = 4971,
 };
 constexpr int FlashTicks = 60;
@@ -201,12 +202,14 @@ void AddNodeText(NodeText& text, const Node& node) {
     text.AddIcons(InHangarText, ListGuests(type, true));
 
     bool degrades = type.CompanionMissile && type.CompanionMissile->ProductionCostDegrades;
-    for (const MissileLoadEntry& weapon : ListCostlyWeapons(type)) {
+    const MissileList weapons = ListCostlyWeapons(type);
+    for (const MissileLoadEntry& weapon : weapons) {
         text.AddLine(FormatText(GetUIString(ComesWithText), weapon.Count, NameOf(*weapon.type)), 2, InfoValueColour);
         if (IsBannedByTreaty(weapon.type)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
         if (IsYetToResearch(*weapon.type, LocalPlayer)) text.AddLine(GetUIString(NotUsableYetText), 2, PaletteWarning);
         degrades |= weapon.type->ProductionCostDegrades;
     }
+    if (!weapons.empty()) text.AddLine(GetUIString(InStockUntilPlacedText), 2, InfoValueColour);
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)
         text.AddLine(type.CompanionMissile ? FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency)
                                            : FormatText(GetUIString(RefillEfficiencyText), efficiency),

@@ -176,6 +176,8 @@ enum {
     LostToText = 3554,
     ShotDownByText = 3555,
     LostAgainText = 3556,
+    RegionCededText = 3142,
+    RegionFellText = 3678,
     ShotBeforeTreatyText = 3687,
     InvadedInWarText = 3688,
     InvadedInPeaceText = 3689,
@@ -547,6 +549,12 @@ std::string FormatEvent(int code, const EventParams& params) {
         text = AddPlace(text, params.position);
     if (const auto war = WarBeginning::OfValue(params.value); code == WarBegunEvent && war.cause)
         return FormatText(GetUIString(WarCauseText + int(war.cause) - 1), text, NameOfPlayer(war.whose));
+    if (const bool fell = params.value == CityLostAsRegionFell;
+        code == CityLostEvent && params.city && (fell || params.value == CityLostAsRegionWasCeded))
+        if (const Region* region = GetRegionByIndex(params.city->RegionIndex))
+            return FormatText("%s: %s", text,
+                              FormatText(GetUIString(fell ? RegionFellText : RegionCededText), region->DisplayName,
+                                         NameOfPlayer(region->Owner)));
     const bool isSiege = code == CityBesiegedEvent || code == CityLostEvent;
     if (const PlayerSet besiegers = isSiege ? TakersOfValue(params.value) : PlayerSet())
         return FormatText("%s (%s)", text, NamesOfPlayers(besiegers));

@@ -11,6 +11,7 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_states.h"
 #include "online/hosted_game.h"
+#include "players/land/ownership_jobs.h"
 #include "remote_wire.h"
 #include "script/builtin_call.h"
 #include "seams/turns.h"
@@ -321,6 +322,25 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));
     GiveOrder(*tank, InitMoveOrder(Near(city, -600, 0)), true);
     EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
+}
+
+// A third nation's troops are nearer, but ours are stronger until the region is its own.
+TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
+    Battle game;
+    AutoPauseOff.fill(true);
+    Region& region = *GetRegionByIndex(FindCityByName("Zagreb", true)->RegionIndex);
+    for (int i = 0; i < 3; i++) game.Add("Tank", 0, Near("Zagreb", 10, 10));
+    game.Add("Tank", 2, Near("Zagreb", 3, 3));
+    auto isTold = [](const std::string& text) {
+        return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
+    };
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken; }, 3000));
+    region.AutoOwner = 2;
+    QueueRegionOwnerChange(region.Index, 2);
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " +
+                                     PlayerTable[2].ResolvedName + ", who holds most of its cities"),
+                              1000));
 }
 
 // The news of a city's dead comes before the message that says whose strike it was.

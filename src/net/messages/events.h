@@ -64,9 +64,12 @@ struct TechnologyNotice : EventNotice {
 void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value);
 void SendEventNotifyType(int player, int code, UnitType* type, int value);
 // The value of news that a city is besieged or lost: who does it, or that others lose what they had taken.
-constexpr int CityLostAgain = 1;
+// The latter are odd.
+constexpr int CityLostAgain = 1, CityLostAsRegionFell = 3, CityLostAsRegionWasCeded = 5;
 constexpr int ValueOfTakers(PlayerSet players) { return int(players.bits << 1); }
-constexpr PlayerSet TakersOfValue(int64_t value) { return PlayerSet::FromBits(uint32_t(value) >> 1); }
+constexpr PlayerSet TakersOfValue(int64_t value) {
+    return value & 1 ? PlayerSet() : PlayerSet::FromBits(uint32_t(value) >> 1);
+}
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 

@@ -61,7 +61,8 @@ struct City {
     ByWorld<int32_t> StrikeCount;
     ByWorld<float> StrikeLoad;
     ByWorld<bool> Taken;
-    bool ToldAsTaken = false;  // by the head world, until the siege ends
+    bool ToldAsTaken = false;   // by the head world, until the siege ends
+    int32_t OwnerInSiege = -1;  // whom the head world last saw besieged here
     int64_t NextSiegeNoticeTick = 0;
     bool Relocated = false;  // was moved onto land
     float Weight = 0;        // to the computer players

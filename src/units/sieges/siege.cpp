@@ -106,6 +106,7 @@ void SiegeTick(Unit& unit, bool full) {
         StartSiege(unit, besiegers);
         return;
     }
+    if (unit.City) unit.City->OwnerInSiege = unit.Owner;
     if (besiegers != unit.BesiegedBy) {
         if (unit.BesiegedBy) PostBesieged(unit, besiegers);
         unit.BesiegedBy = besiegers;
@@ -134,11 +135,17 @@ void StartSiege(Unit& unit, PlayerSet players) {
     Happened.cityBesieged(unit);
 }
 
+static int WhyIsLostAgain(const City& city) {
+    const Region* region = GetRegionByIndex(city.RegionIndex);
+    if (!region || !IsPlayer(city.OwnerInSiege) || city.OwnerInSiege == city.Owner) return CityLostAgain;
+    return region->AutoOwner == city.Owner ? CityLostAsRegionFell : CityLostAsRegionWasCeded;
+}
+
 // Those who had taken the city.
 static void TellOfLiberation(const Unit& unit) {
     for (int player : unit.BesiegedBy)
         if (player != unit.Owner && IsHuman(player) && !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
-            SendEventNotifyCity(player, OwnCityTaken, unit.City, CityLostAgain);
+            SendEventNotifyCity(player, OwnCityTaken, unit.City, WhyIsLostAgain(*unit.City));
 }
 
 void EndSiege(Unit& unit) {

@@ -69,8 +69,9 @@ class WorldDigest {
         Plans,
         Aboard,  // what guests have
     };
-    // A recording knows of no offers and choices, and guests of no plans of computer players.
-    enum Extent { OfWorld, InDetail, OfRecording, OfGame, OfSave };
+    // A recording knows of no offers and choices, snapshots and saves of none that is accepted already, and guests of
+    // no plans of computer players.
+    enum Extent { OfWorld, InDetail, OfRecording, OfSnapshot, OfGame, OfSave };
 
     // For each fact: whom it is about (a unit's id, or a player's number), its topic, how many values follow.
     std::vector<double> numbers;
@@ -89,8 +90,8 @@ class WorldDigest {
         }
         AddBans();
         if (extent >= OfRecording) AddGame();
-        if (extent >= OfGame) AddOffersAndChoices();
-        if (extent >= OfGame) AddAlliances(world);
+        if (extent >= OfSnapshot) AddOffersAndChoices(extent == OfGame);
+        if (extent >= OfSnapshot) AddAlliances(world);
         if (extent == OfSave) AddPlans();
     }
 
@@ -264,7 +265,7 @@ class WorldDigest {
                 Add(mission.Status, mission.CurrentCompletion, mission.Hidden);
     }
 
-    void AddOffersAndChoices() {
+    void AddOffersAndChoices(bool withAccepted) {
         for (int player = 0; player < PlayerCount; player++) {
             if (PlayerTable[player].AI) continue;
             Note(player, Choices, bool(AutoPauseOff[player]));
@@ -275,7 +276,7 @@ class WorldDigest {
         for (int type = 0; type < OfferItemTypes; type++) Add(IsOfferTypeDisabled(type));
         // One that the host has accepted takes effect in its next frame, and only then do the others hear of it.
         for (const OfferRef& offer : GetOffers())
-            if (offer->State == OfferOpen || offer->State == OfferAccepted)
+            if (offer->State == OfferOpen || (withAccepted && offer->State == OfferAccepted))
                 Note(offer->GlobalOfferID, Offers, offer->OfferingSide, offer->ReceivingSide, offer->Offers.size(),
                      offer->Requests.size(), offer->TimeoutTick);
     }

@@ -23,12 +23,12 @@ inline void LetSomebodyJoin(MatchCourse& course) {
     constexpr double OfRoutes = 1e-4;
     ApplyDueMessages();
     course.GoOnAs("joined");
-    const WorldDigest before(*referenceWorld, WorldDigest::OfGame);
+    const WorldDigest before(*referenceWorld, WorldDigest::OfSnapshot);
     BitStream snapshot;
     WriteGameSnapshot(snapshot);
     ResetWorldToEmpty();
     ASSERT_TRUE(ReadGameSnapshot(snapshot));
-    EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), OfRoutes), "");
+    EXPECT_EQ(before.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfSnapshot), OfRoutes), "");
     course.TellSums("for who joins");
     Session.AllowedTick = referenceWorld->tick;
     displayWorld = referenceWorld;

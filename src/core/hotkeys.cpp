@@ -32,7 +32,7 @@ static const DefaultKey DefaultKeys[] = {
     {8, ALLEGRO_KEY_BACKSPACE},  // close the journal
     {9, ALLEGRO_KEY_J},          // journal
     {10, ALLEGRO_KEY_G},         // globe or flat map
-    {11, ALLEGRO_KEY_T},         // territories
+    {11, ALLEGRO_KEY_T},         // what regions produce
     {12, ALLEGRO_KEY_R},         // radar coverage
     {13, ALLEGRO_KEY_P},         // production
     {14, ALLEGRO_KEY_O},         // diplomacy

@@ -21,7 +21,7 @@ TEST(GameKeys, DoWhatTheyAreCalled) {
         {"j", IsEventLogOpen},
         {"p", IsRightPanelOpen},
         {"s", IsLeftPanelOpen},
-        {"t", [] { return ShowsOverlay(TerritoriesOverlay); }},
+        {"t", [] { return ShowsOverlay(ProductionOverlay); }},
         {"y", [] { return ShowsOverlay(TerrainOverlay); }},
     };
     for (const auto& [key, isOn] : switches) {
@@ -31,6 +31,9 @@ TEST(GameKeys, DoWhatTheyAreCalled) {
     }
     game.Press("y");
     EXPECT_FALSE(CurrentMap->DrawOwnershipOverlay & OverlayViewBit);
+    CurrentMap->DrawOverlayType = ScienceOverlay;  // chosen in the menu
+    game.Press("t");
+    EXPECT_TRUE(ShowsOverlay(ScienceOverlay));
 
     // "G" alone is the globe's.
     Hotkeys[DiplomacyHotkey].Slots[0] = {ALLEGRO_KEY_G, KeyRule::Held};

@@ -289,8 +289,10 @@ void HandleGameHotkey(int action) {
         case GlobeHotkey:
             PlaySoundEffect(GlobeSound);
             return ToggleGlobeView(map);
-        case TerritoriesHotkey:
-            return ToggleOverlay(map, TerritoriesOverlay);
+        case RegionValuesHotkey: {
+            const bool isChosen = map.DrawOverlayType < TerritoriesOverlay;
+            return ToggleOverlay(map, isChosen ? MapOverlay(map.DrawOverlayType) : ProductionOverlay);
+        }
         case TerrainHotkey:
             return ToggleOverlay(map, TerrainOverlay);
         case RadarCoverageHotkey:

@@ -12,7 +12,7 @@ enum GameHotkey {
     CloseEventLogHotkey = 8,
     EventLogHotkey = 9,
     GlobeHotkey = 10,
-    TerritoriesHotkey = 11,
+    RegionValuesHotkey = 11,
     RadarCoverageHotkey = 12,
     ProductionHotkey = 13,
     DiplomacyHotkey = 14,

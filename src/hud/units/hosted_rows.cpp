@@ -35,7 +35,7 @@ const AtlasSprite* GetIcon(const WeaponConfig& config, int player) {
     return GetIconForPlayer(shown ? *shown : *missiles.front().type, player);
 }
 
-constexpr int FreeRoomText = 2852, MassReloadHintText = 2885;
+constexpr int FreeRoomText = 2852;
 constexpr size_t MaxTypesOnStrip = 5;
 
 InfoPanelContext& Context() { return GetHudInfoPanelContext(); }
@@ -177,7 +177,7 @@ Box AddHostedConfigButton(const InfoPanelBuilder& panel, StripStack& stack, Unit
     Context().hover.config = &config;
     if (expanded && IsHintShown(UsageCounter::ShiftToMassReload) &&
         ListAvailableConfigs(type, panel.unit->Owner).size() > 1)
-        WriteHint(button.CentreX(), button.Bottom(), MassReloadHintText);
+        WriteHint(button.CentreX(), button.Bottom(), GetShiftHintText());
     return button;
 }
 

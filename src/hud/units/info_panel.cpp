@@ -95,9 +95,10 @@ void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, 
 
 bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box) { return panel.drawPass && box.HasMouse(); }
 
+int GetShiftHintText() { return GetSelectedUnitList().empty() ? WorldOfTypeText : SelectedOfTypeText; }
+
 void ShowShiftHint(UsageCounter counter) {
-    const int text = GetSelectedUnitList().empty() ? WorldOfTypeText : SelectedOfTypeText;
-    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), text, Left);
+    if (IsHintShown(counter)) WriteHint(MouseX() + Sx(16), MouseY() - Sy(36), GetShiftHintText(), Left);
 }
 
 float BeginPanel(InfoPanelBuilder& panel) {

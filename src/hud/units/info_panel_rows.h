@@ -33,6 +33,7 @@ void PutIcon(const InfoPanelBuilder& panel, const Box& box, int frame, const Atl
              const AtlasSprite* overlay = nullptr);
 void PutBadge(const InfoPanelBuilder& panel, float right, float top, int count, bool red);
 bool IsPointerOver(const InfoPanelBuilder& panel, const Box& box);
+int GetShiftHintText();  // what a click with Shift changes: all selected, or all of the type
 void ShowShiftHint(UsageCounter counter);
 
 // A panel's rows stand between these two. The second gives the height.

@@ -26,6 +26,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
+#include "units/orders/forms.h"
 #include "units/placement.h"
 #include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
@@ -685,11 +686,42 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
     }
 }
 
+TEST_F(War, TheTimeInTheLineOfAnAttackIsToldOnceTheLauncherIsNearEnough) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
+    Unit& launcher = Add("MissileTruck", LocalPlayer, Near("Moscow", -900, 0));
+    auto tellsTime = [&] {
+        const UnitOrder& attack = *FindOrderOfKind(std::as_const(launcher), otAttack);
+        Color color;
+        UnitType* form = launcher.Type;
+        return DescribeOrder(attack, color, form, launcher, EstimateOrderTimes(launcher, {attack}).front())
+            .ends_with(")");
+    };
+    Play(30);
+    Attack(launcher, *CityNamed("Moscow").CityUnit.reference);
+    Play(300);
+    EXPECT_FALSE(tellsTime());
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(launcher, otStateUp); }, 5000));
+    EXPECT_TRUE(tellsTime());
+}
+
 // The city is 240 km off over the water, and three times as far by land.
 TEST_F(War, TheTimeThatAnAttackNeedsIsThatOfTheWayRoundTheWater) {
     Unit& tank = Add("Tank", LocalPlayer, Near("Arkhangelsk", -50, -230));
     Play(30);
     Unit& city = *CityNamed("Arkhangelsk").CityUnit.reference;
+    const int told = TimeToTicks(EstimateOrderTime(tank, InitUnitOrder(otAttack, city.Position, &city)));
+    const int64_t start = referenceWorld->tick;
+    Attack(tank, city);
+    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 8000));
+    EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+}
+
+TEST_F(War, TheTimeThatAnArmyNeedsToAttackIsThatOfItsSlowestMember) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", -300, 0));
+    Unit& guns = Add("Artillery", LocalPlayer, Near("Moscow", -300, 0));
+    GiveOrder(guns, InitUnitOrder(otFollow, guns.Position, &tank), true);
+    ASSERT_TRUE(Play([&] { return guns.Group && guns.Group->leader == &tank; }, 100));
+    Unit& city = *CityNamed("Moscow").CityUnit.reference;
     const int told = TimeToTicks(EstimateOrderTime(tank, InitUnitOrder(otAttack, city.Position, &city)));
     const int64_t start = referenceWorld->tick;
     Attack(tank, city);

@@ -17,6 +17,7 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/orders/forms.h"
+#include "units/orders/steps.h"
 #include "units/unit_queries.h"
 
 // Orders as the player reads them: what they are, and when each will be done.
@@ -272,6 +273,7 @@ std::vector<int64_t> EstimateOrderTimes(const Unit& unit, const OrderList& order
 
 std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit, int64_t ticks) {
     std::string text = NameOrder(order, color, stateType, unit);
-    if (!text.empty() && ticks > 0) text += "  ( " + FormatWait(ticks, true) + " )";
+    const bool isFarOff = order.kind == otAttack && MustGoNearer(unit, order);  // the way isn't in the time
+    if (!text.empty() && ticks > 0 && !isFarOff) text += "  ( " + FormatWait(ticks, true) + " )";
     return text;
 }

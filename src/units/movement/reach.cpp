@@ -213,7 +213,7 @@ UnitType* FindStrikeCapableTypeWithApproach(const Unit& unit, const Unit* target
 // ---- How long orders take ----
 
 static float GetApproachTime(const Unit& unit, const UnitOrder& order) {
-    float speed = GetSpeedForUnit(*unit.Type, unit);
+    float speed = GetMarchSpeed(unit);
     if (!MovesByItself(*unit.Type) || speed <= 0 || !unit.Hosted.empty() || !unit.LaunchedHosted.empty()) return 0;
     float distance = DistanceKmToLocation(unit, order.point);
     float range = GetLoadedRange(unit, order.target, {});

@@ -83,7 +83,7 @@ WayOverShore MeasureWayOverShore(const Route& route) {
 // What each has to do of the way. One over a shore is shared by the ship and those whom it puts ashore or fetches.
 static std::pair<float, float> GetTicksOfBoth(const Unit& unit, const Unit& other, const Route& route) {
     auto ticks = [](const Unit& mover, float angle) {
-        float speed = GetSpeed(mover);
+        float speed = GetMarchSpeed(mover);
         return speed > 0 ? angle * 400 * KmPerRadian / speed : 0;
     };
     if (std::ranges::count(route.steps, LandingLeg, &RouteStep::tag) == 0) return {0, ticks(other, route.total)};

@@ -309,6 +309,26 @@ TEST_F(Clicks, MissilesThatHarmNoSubmarineAreNotedAsHarmless) {
     Play(200);
 }
 
+TEST_F(Clicks, WithShiftTellWhenTheLastOfTheWayIsDone) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 60, 100));
+    Play(30);
+    Choose(tank);
+    TheHud().toggles.open[MoveButton] = true;
+    const GlobePoint goal = Near("Madrid", 300, 100);
+    auto readSeconds = [&] {
+        ReadWarningAt(goal, nullptr);
+        int seconds = 0;
+        std::sscanf(CursorTooltip.line1.c_str(), "Arrives in: %d s", &seconds);
+        return seconds;
+    };
+    const int direct = readSeconds();
+    EXPECT_GT(direct, 10);
+    EXPECT_TRUE(Click(LeftUp, Near("Madrid", 200, 100)).accepted);
+    Input.keyDownTick[ALLEGRO_KEY_LSHIFT] = 1;
+    EXPECT_NEAR(readSeconds(), direct, 2);
+    Input.keyDownTick[ALLEGRO_KEY_LSHIFT] = 0;
+}
+
 // The pointer has said why, but is over what is chosen now.
 TEST_F(Clicks, OnWhatCantBeAttackedSayWhy) {
     Stock(LocalPlayer, "CruiseMissile", 12);

@@ -29,6 +29,7 @@
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
+#include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
@@ -215,6 +216,21 @@ void WarnOfRelocations() {
     if (!names.empty()) ShowWarning(FormatText(GetUIString(RelocatedText), names));
 }
 
+// With Shift the way begins where an earlier order leads.
+int64_t EstimateTicksToStart(const OrderPreview& preview) {
+    const Unit& unit = *preview.unit;
+    const GlobePoint& start = preview.route.start;
+    if (ArePointsNearlyEqual(start, unit.Position)) return 0;
+    const OrderList& orders = GetLatestOrders(unit);
+    const std::vector<int64_t> times = EstimateOrderTimes(unit, orders);
+    int64_t ticks = 0;
+    for (auto done = times.begin(); const UnitOrder& order : orders) {
+        if (ArePointsNearlyEqual(order.point, start)) ticks = *done;
+        ++done;
+    }
+    return ticks;
+}
+
 // Times are told of a single unit only.
 int DescribePreview(const OrderPreview& preview, bool several) {
     const Unit& unit = *preview.unit;
@@ -226,7 +242,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             if (TurnsBackOnTheWay(preview))
                 ShowWarning(GetUIString(TurnsBackText));
             else
-                ShowTime(ArrivalText, GetTicksToCover(unit, preview.route.total));
+                ShowTime(ArrivalText, EstimateTicksToStart(preview) + GetTicksToCover(unit, preview.route.total));
             if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturn(preview))
                 ShowWarning(GetUIString(NoReturnText));
             if (const std::string closed = ExplainClosedGoal(unit, order.point); !closed.empty()) ShowWarning(closed);
@@ -249,7 +265,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otStateDown:
             return CursorSubmerge;
         case otDisassemble:
-            ShowTime(ArrivalText, TimeToTicks(order.compl_));
+            ShowTime(ArrivalText, EstimateTicksToStart(preview) + TimeToTicks(order.compl_));
             CursorTooltip.line3 = GetUIString(RelocationText);
             return CursorDisassemble;
         case otBoard:

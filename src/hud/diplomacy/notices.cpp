@@ -36,6 +36,7 @@ enum {
     PaysReparationsText = 3171,
     WePayNoLongerText = 3172,
     PaysNoLongerText = 3173,
+    IsExpelledText = 4604,
     TooStrongText = 4975,
 };
 constexpr int AllianceMadeSound = 59, AllianceLeftSound = 60;
@@ -62,9 +63,12 @@ Notice LeavingNotice(int player, int other) {
         notice.text = GetUIString(other == LocalPlayer ? WeHaveLeftText : WeAreExpelledText);
     } else if (alliance >= 0 && alliance < static_cast<int>(GetCurrentWorld()->alliances.size())) {
         int founder = std::min<int>(GetCurrentWorld()->alliances[alliance].founder, MaxPlayers - 1);
-        notice.text = founder == player
-                          ? FormatText(GetUIString(LeavesUsText), NameOfNation(player))
-                          : FormatText(GetUIString(LeavesAllianceText), NameOfNation(player), NameOfNation(founder));
+        const std::string name = NameOfNation(player);
+        if (other != player)
+            notice.text = FormatText(GetUIString(IsExpelledText), name);
+        else
+            notice.text = founder == player ? FormatText(GetUIString(LeavesUsText), name)
+                                            : FormatText(GetUIString(LeavesAllianceText), name, NameOfNation(founder));
     }
     return notice;
 }

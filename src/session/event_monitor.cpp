@@ -169,6 +169,7 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 enum {
+    LostToPeaceText = 4500,
     WarCauseText = 4600,  // and those of the further causes
     WithdrawnText = 2241,
     NearText = 3552,
@@ -283,6 +284,7 @@ std::string Spell(Word word, const EventParams& event) {
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
+    if (event.value == CityLostToPeace && code == CityLostEvent) return LostToPeaceText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (event.unitType && code == QueueEmptyEvent) return DroppedText;
     if (code == RegionInvadedEvent && event.unit2)

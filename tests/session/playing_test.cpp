@@ -12,6 +12,8 @@
 #include "net/messages/unit_states.h"
 #include "online/hosted_game.h"
 #include "players/land/ownership_jobs.h"
+#include "players/offer_items.h"
+#include "players/offers.h"
 #include "remote_wire.h"
 #include "script/builtin_call.h"
 #include "seams/turns.h"
@@ -322,6 +324,31 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));
     GiveOrder(*tank, InitMoveOrder(Near(city, -600, 0)), true);
     EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
+}
+
+// Who gets the region with the treaty loses nothing.
+TEST(Playing, PeaceTakesBackACityThatWasTaken) {
+    for (const bool asksForRegion : {false, true}) {
+        Battle game;
+        AutoPauseOff.fill(true);
+        game.Add("Tank", 0, Near("Zagreb", 10, 10));
+        const City& city = *FindCityByName("Zagreb", true);
+        const Region& region = *GetRegionByIndex(city.RegionIndex);
+        game.SetSpeed(4);
+        ASSERT_TRUE(game.RunUntil([&] { return city.ToldAsTaken; }, 3000));
+        DiplomaticOffer offer = MakeOffer(0, 1, {}, {{OfferCeaseFire, 0}});
+        if (asksForRegion) offer.Requests.push_back({OfferTerritory, region.Index});
+        ApplyOffer(offer);
+        auto isTold = [](const char* start) {
+            return std::ranges::any_of(EventLog,
+                                       [&](const EventLogEntry& entry) { return entry.text.starts_with(start); });
+        };
+        EXPECT_TRUE(game.RunUntil(
+            [&] { return asksForRegion ? region.Owner == 0 : isTold("We no longer hold Zagreb: there is peace now"); },
+            200));
+        EXPECT_FALSE(isTold("Zagreb is lost"));
+        EXPECT_EQ(isTold("We no longer hold Zagreb"), !asksForRegion);
+    }
 }
 
 // A third nation's troops are nearer, but ours are stronger until the region is its own.

@@ -65,7 +65,7 @@ void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* u
 void SendEventNotifyType(int player, int code, UnitType* type, int value);
 // The value of news that a city is besieged or lost: who does it, or that others lose what they had taken.
 // The latter are odd.
-constexpr int CityLostAgain = 1, CityLostAsRegionFell = 3, CityLostAsRegionWasCeded = 5;
+constexpr int CityLostAgain = 1, CityLostAsRegionFell = 3, CityLostAsRegionWasCeded = 5, CityLostToPeace = 7;
 constexpr int ValueOfTakers(PlayerSet players) { return int(players.bits << 1); }
 constexpr PlayerSet TakersOfValue(int64_t value) {
     return value & 1 ? PlayerSet() : PlayerSet::FromBits(uint32_t(value) >> 1);

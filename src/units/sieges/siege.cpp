@@ -6,6 +6,7 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "rules/units/unit_type.h"
+#include "seams/land.h"
 #include "seams/scripts.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
@@ -135,17 +136,19 @@ void StartSiege(Unit& unit, PlayerSet players) {
     Happened.cityBesieged(unit);
 }
 
-static int WhyIsLostAgain(const City& city) {
+static int WhyIsLostAgain(const City& city, int taker) {
     const Region* region = GetRegionByIndex(city.RegionIndex);
-    if (!region || !IsPlayer(city.OwnerInSiege) || city.OwnerInSiege == city.Owner) return CityLostAgain;
+    if (!region || !IsPlayer(city.OwnerInSiege) || city.OwnerInSiege == city.Owner)
+        return IsCeaseFireActive(taker, city.Owner) ? CityLostToPeace : CityLostAgain;
     return region->AutoOwner == city.Owner ? CityLostAsRegionFell : CityLostAsRegionWasCeded;
 }
 
-// Those who had taken the city.
+// Those who had taken the city, and don't get it by treaty.
 static void TellOfLiberation(const Unit& unit) {
+    const int owner = FindNextOwner(unit.City->RegionIndex).value_or(unit.Owner);
     for (int player : unit.BesiegedBy)
-        if (player != unit.Owner && IsHuman(player) && !(IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner)))
-            SendEventNotifyCity(player, OwnCityTaken, unit.City, WhyIsLostAgain(*unit.City));
+        if (player != owner && IsHuman(player) && !(IsPlayer(owner) && IsAlliedWith(player, owner)))
+            SendEventNotifyCity(player, OwnCityTaken, unit.City, WhyIsLostAgain(*unit.City, player));
 }
 
 void EndSiege(Unit& unit) {

@@ -62,7 +62,7 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
 // How far it was from what a computer player would take, which only the process knows where he thinks.
 int FindHintOf(const DiplomaticOffer& offer) {
     constexpr int LittleMoreText = 3564, FarMoreText = 3565, NoPriceText = 3568;
-    constexpr float NearlyEnough = -4, Unthinkable = -100000;
+    constexpr float NearlyEnough = -4, Unthinkable = -9000;
     if (!headWorld || offer.State != OfferDeclined || !PlayerTable[offer.ReceivingSide].AI) return 0;
     if (offer.AsksTooMuch) return NoPriceText;
     const bool asksForGifts =

@@ -16,6 +16,8 @@
 #include "online/achievement_feeds.h"
 #include "online/player_rating.h"
 #include "online/tournament_games.h"
+#include "players/economy/economy.h"
+#include "players/surrender.h"
 #include "state/game_parameters.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
@@ -50,6 +52,7 @@ enum {
     WeGaveUpText = 3575,
     OthersAheadText = 3576,
     RecordingEndsText = 3752,
+    TooFewPeopleText = 4501,
 };
 constexpr int TableSize = 6;
 
@@ -88,7 +91,9 @@ int GetOutcomeText(int player) {
     if (!PlayerTable[player].Active) {
         const bool ownsLand =
             std::ranges::any_of(CurrentMap->Regions, [&](const auto& region) { return region->Owner == player; });
-        return ownsLand ? WeGaveUpText : NoLandLeftText;
+        if (!ownsLand) return NoLandLeftText;
+        const bool hasFallen = MustGiveUpWith(player, GetCityPopulations(WorldHalf::Reference)[player]);
+        return hasFallen ? TooFewPeopleText : WeGaveUpText;
     }
     const std::vector<ScoreGroup> groups = RankAlliances();
     const auto own = std::ranges::find_if(

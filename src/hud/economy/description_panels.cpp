@@ -321,9 +321,9 @@ float DrawTypePicture(const UnitType& type, int player, const Box& panel, float 
 }
 
 std::string NameTargets(int32_t classes) {
-    constexpr std::pair<int, int> names[] = {{GroundClass, 3585},   {CityClass, 3586},     {NavalClass, 3587},
-                                             {SubwaterClass, 3588}, {AirborneClass, 3589}, {MissileClass, 3590},
-                                             {SatelliteClass, 3591}};
+    constexpr std::pair<int, int> names[] = {{GroundClass, 3585},      {CityClass, 3586},     {NavalClass, 3587},
+                                             {SubwaterClass, 3588},    {AirborneClass, 3589}, {MissileClass, 3590},
+                                             {HighMissileClass, 4502}, {SatelliteClass, 3591}};
     std::string text;
     for (const auto& [unitClass, name] : names)
         if (classes >> unitClass & 1) text += (text.empty() ? "" : ", ") + std::string(GetUIString(name));

@@ -201,7 +201,10 @@ std::string InCapitals(std::string text) {
 
 const std::string& NameOf(const UnitType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
 const std::string& NameOf(const MissileType& type) { return type.Tech ? type.Tech->localizedName : type.Name; }
-const std::string& NameOf(const RadarType& type) { return type.Tech ? type.Tech->localizedName : type.name; }
+std::string NameOf(const RadarType& type) {
+    const char* own = GetLocalizedName(type.name.c_str());
+    return own ? own : type.Tech ? type.Tech->localizedName : type.name;
+}
 
 const std::string& NameOf(const Player& player) { return GetNameInTexts(player); }
 

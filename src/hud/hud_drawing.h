@@ -84,7 +84,7 @@ std::string InCapitals(std::string text);
 
 const std::string& NameOf(const UnitType& type);
 const std::string& NameOf(const MissileType& type);
-const std::string& NameOf(const RadarType& type);
+std::string NameOf(const RadarType& type);
 const std::string& NameOf(const Player& player);  // the nation, and a person who leads it
 
 // ---- Time ----

@@ -19,6 +19,7 @@
 #include "hud/hud_parts.h"
 #include "render/model_drawing.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
 #include "rules/units/pictures.h"
@@ -348,7 +349,7 @@ void AddFigures(Column& column, const UnitType& type, int player) {
     for (const WeaponConfig& config : type.WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type)) {
             if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
-            reach = std::max(reach, GetProjectedValue(*weapon.type, RangeProperty, &type, player));
+            reach = std::max(reach, GetEngagementRangeForUnitType(*weapon.type, player, type, nullptr, true));
             targets |= weapon.type->CanBeUsedAgainst;
         }
     column.AddValue(WeaponsReachText, reach);

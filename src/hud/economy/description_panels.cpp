@@ -50,6 +50,7 @@ enum {
     KindsOfClassText = 3727,
     StrengthByRepairText = 4653,
     WeaponsToResearchText = 4720,
+    DescribedFlightText = 4912,
     WaitsForRoomText = 5190,
 };
 constexpr uint8_t OutOfReach = 3;
@@ -342,7 +343,7 @@ void AddFigures(Column& column, const UnitType& type, int player) {
         return AddLaunchers(column, *missile, player);
     }
     column.AddValue(DescribedSpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
-    column.AddValue(DescribedRangeText, GetRange(type, player));
+    column.AddValue(DescribedFlightText, GetRange(type, player));
     column.AddValue(StrengthText, GetPower(type, player));
     float reach = 0;
     int32_t targets = 0;

@@ -35,6 +35,7 @@ enum {
     SeesUnderIceText = 2984,
     BannedText = 3238,
     AboardUntilThenText = 4735,
+    FlightLengthText = 4912,
 };
 constexpr float AnyHeight = 3000;
 
@@ -87,7 +88,7 @@ void AddTypeValues(InfoPanelBuilder& panel, const UnitType& type) {
     const int owner = panel.unit->Owner;
     const float speed = GetSpeed(type, owner) / GlobalSpeedModifier, height = GetElevation(type, owner);
     if (speed > 0) AddNumberLine(panel, WeaponSpeedText, speed);
-    if (type.Range > 0) AddNumberLine(panel, WeaponRangeText, GetRange(type, owner));
+    if (type.Range > 0) AddNumberLine(panel, FlightLengthText, GetRange(type, owner));
     if (height >= 1 && height < AnyHeight) AddNumberLine(panel, HeightText, height);
 }
 

@@ -49,7 +49,7 @@ PopupDialog& dialog = MessagePopupDialog;
 // The present layout, and the screen for which it was made.
 Box body;
 Size2 bodyScreen;
-bool soundHeard = false;
+int64_t firstFrame = 0;  // that showed it; 0 before
 
 bool IsShown() { return IsMessagePopupOpen() && (!popup.gameOnly || ActiveScreen == ScreenGame); }
 
@@ -213,7 +213,14 @@ void LayOut() {
     SetPopupDialogText(dialog, text);
     FinishPopupDialogLayout(dialog);
     LayoutPopupDialogButtons(dialog);
-    if (!std::exchange(soundHeard, true)) PlaySoundEffect(OpenSound, false, true);
+    if (firstFrame) return;
+    firstFrame = FrameCounter;
+    PlaySoundEffect(OpenSound, false, true);
+}
+
+// Keys wait as long where frames are slow, counted from when the player could see the popup.
+void CountLostTicks() {
+    if (UITickAdvanced && FrameCounter > firstFrame + 1) popup.blockUntil -= GetTicksOfLastFrame() - 1;
 }
 
 // The buttons go along. Nothing of the dialog leaves the screen.
@@ -316,7 +323,7 @@ void ShowMessagePopup(std::string_view text, bool modal) {
     popup.blockUntil = UITick + BlockTicks;
     popup.compact = popup.gameOnly = false;
     if (!IsTutorialRunning()) popup.sizeKind = 0;  // a lesson chooses it for all its messages
-    soundHeard = false;
+    firstFrame = 0;
 }
 
 MessagePopup& ShowNoticePopup(std::string_view text, int titleText) {
@@ -367,6 +374,7 @@ void DrawMessagePopup() {
     }
     SelectBasicFont();
     if (!dialog.laidOut || bodyScreen.width != DisplaySize.width || bodyScreen.height != DisplaySize.height) LayOut();
+    CountLostTicks();
     if (popup.modal) DarkenScreen();
     Box box = body;
     PlaceAtAnchor(box);

@@ -1,5 +1,6 @@
 #include "core/failure.h"
 #include "core/text/language.h"
+#include "test_clock.h"
 #include "test_window.h"
 #include "ui/message_popup.h"
 #include "ui/timed_message.h"
@@ -20,10 +21,13 @@ class MessagePopupTest : public testing::Test {
         InterfaceReady = false;
     }
     void Frames(int count) {
-        window.RunFrames(count, [&](InputRecord* record) {
-            if (record && record->Is(LeftUp)) clicksOnScreen++;
-            if (record && record->IsKeyPress(ALLEGRO_KEY_K)) keysOnScreen++;
-        });
+        for (; count > 0; count--) {
+            clock.Pass(frameTime);
+            window.RunFrames(1, [&](InputRecord* record) {
+                if (record && record->Is(LeftUp)) clicksOnScreen++;
+                if (record && record->IsKeyPress(ALLEGRO_KEY_K)) keysOnScreen++;
+            });
+        }
     }
     void Click(ScreenPoint place) {
         window.Click(place.x, place.y);
@@ -31,6 +35,8 @@ class MessagePopupTest : public testing::Test {
     }
 
     TestWindow window;
+    TestClock clock;
+    std::chrono::milliseconds frameTime{17};
     int clicksOnScreen = 0, keysOnScreen = 0;
 };
 
@@ -72,6 +78,19 @@ TEST_F(MessagePopupTest, AnAnswerMayOpenTheNextPopup) {
     Click({100, 650});
     EXPECT_EQ(keysOnScreen, 1);
     EXPECT_EQ(clicksOnScreen, 1);
+}
+
+TEST_F(MessagePopupTest, KeysWaitNoLongerWhereFramesAreSlow) {
+    frameTime = std::chrono::milliseconds(200);
+    ShowNoticePopup("The enemy is beaten.");
+    Frames(2);
+    window.Do("key Return");
+    Frames(1);
+    EXPECT_TRUE(IsMessagePopupOpen());
+    Frames(4);
+    window.Do("key Return");
+    Frames(1);
+    EXPECT_FALSE(IsMessagePopupOpen());
 }
 
 TEST_F(MessagePopupTest, ANoticeLeavesTheScreenAlive) {

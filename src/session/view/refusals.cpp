@@ -26,6 +26,7 @@
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
+#include "units/orders/steps.h"
 #include "units/placement.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
@@ -287,6 +288,7 @@ std::string ExplainWait(const Unit& unit) {
     }
     if (order.kind != otAttack || !IsPlayer(unit.Owner)) return "";
     if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
+    if (MustGoNearer(unit, order)) return "";  // it sets off as soon as time runs
     const Unit* target = order.target;
     if (target && !target->City && !target->Visibility[unit.Owner].vis) return GetUIString(OutOfSightText);
     const bool isInRange = FindStrikeCapableType(unit, target, order.point, {});

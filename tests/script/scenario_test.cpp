@@ -127,6 +127,7 @@ TEST_F(Gibraltar, IsLostWithTheArmyThatCouldStillLand) {
         };
     };
     EXPECT_FALSE(PlayUntil(IsOver, 1000, scuttle("LandingShip"))) << "a new tank waits for another ship";
+    EXPECT_FALSE(WasReported(5013)) << "there is no other one to guard";
     ASSERT_EQ(Own("Tank").size(), 1u);
     ASSERT_TRUE(PlayUntil(IsOver, 1000, scuttle("Tank")));
     DecideGameOutcome();

@@ -12,7 +12,9 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/orders/new_orders.h"
 #include "units/traversal.h"
+#include "units/unit_queries.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
 
@@ -35,6 +37,17 @@ constexpr std::pair<const char*, bool SubPlanSettings::*> Flags[] = {
 
 // A number with all bits, as the files have it.
 PlayerSet AllOthers() { return PlayerSet::FromBits(~0u) - PlayerSet(LocalPlayer); }
+
+// What a save leaves out of a wave: its orders are still being worked out, or the units haven't got them yet.
+bool LacksOrders(const PlayerAISubPlan& subPlan) {
+    auto strikes = [](const OrderList& orders) {
+        return HasOrderOfKind(orders, otAttack) || HasOrderOfKind(orders, otLaunchAircraft);
+    };
+    auto isWaiting = [&](const Unit* unit) {
+        return unit->PendingOrders && strikes(*unit->PendingOrders) && !strikes(unit->CurrentOrder);
+    };
+    return subPlan.IsAboutToStart() || (subPlan.Started && std::ranges::any_of(subPlan.Attacker, isWaiting));
+}
 
 Parser& Behind(Parser& reader, const char* keyword) {
     reader.ExpectKeyword(keyword);
@@ -172,7 +185,10 @@ void PlayerAISubPlan::Write(FileStruct& file, bool withUnits) const {
     for (const auto& [keyword, flag] : Flags)
         if (this->*flag) file.Printf("  %s\n", keyword);
     if (MaxPlanRange != UnlimitedPlanRange) file.Printf("  MaxPlanRange %f\n", MaxPlanRange);
-    if (Started) file.Printf("  Started %f of %f at %lld\n", Elapsed, Duration, static_cast<long long>(StartTick));
+    const bool beginsAnew = LacksOrders(*this);  // with the first tick after loading
+    if (Started || beginsAnew)
+        file.Printf("  Started %f of %f at %lld\n", beginsAnew ? -TickTime : Elapsed, Duration,
+                    static_cast<long long>(Started ? StartTick : CurrentWorldTick()));
     if (!withUnits) return;
     WriteUnitRefList(file, "Attacker", Attacker);
     WriteUnitRefList(file, "Target", Target);

@@ -126,6 +126,27 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 20000));
 }
 
+TEST_F(Plans, AWaveThatBeginsWhileTheGameIsSavedAlsoBeginsAfterLoading) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    const uint32_t uid = silo.UID;
+    for (WorldState* world : {referenceWorld, headWorld}) world->noNukesTimer = referenceWorld->tick + 100;
+    PlayerAISubPlan& strike = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    strike.Command(PlayerAISubPlan::Continue);
+    WriteWorldText("started.txt");
+    ASSERT_TRUE(RunUntil([&] { return strike.IsHeldBack(); }));
+    ASSERT_TRUE(RunUntil([&] { return !strike.IsHeldBack(); }));
+    WriteWorldText("planned.txt");
+    ASSERT_TRUE(RunUntil([&] { return silo.PendingOrders.has_value(); }));
+    ASSERT_TRUE(silo.CurrentOrder.empty());
+    WriteWorldText("sent.txt");
+
+    for (const char* save : {"started.txt", "planned.txt", "sent.txt"}) {
+        match.LoadSave(save);
+        TakeCommand();
+        EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(*FindUnitByUID(uid), otAttack); })) << save;
+    }
+}
+
 TEST_F(Plans, CancellingRestoresAndDeletingMovesLaterPlansUp) {
     Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 50, 0));
     for (int icon : {2, 1, 3, 6, 4}) {

@@ -157,6 +157,10 @@ TEST(Playing, AnAirBaseStillSendsPlanesUntilEscape) {
     GetHudPanelToggles().open[FirstLaunchButton] = true;
     game.MoveMouse(RunningGame::OnScreen(*tank));
     game.Screenshot("still_orders");
+    ToggleEventLog();
+    game.Press("Escape");
+    EXPECT_FALSE(GetHudPanelToggles().open[FirstLaunchButton]);
+    EXPECT_TRUE(IsEventLogOpen());
     game.Press("Escape");
     game.Do("click 1");
     EXPECT_EQ(GetSelectedUnit(), tank);

@@ -86,11 +86,14 @@ int FindPressedHotkey(const InputRecord& event) {
     return found;
 }
 
-// Closes the first thing that is open. A panel of the whole screen hides the journal, so it goes first.
+// Closes the first thing that is open: what is in hand, then the journal, which may have opened by itself. A panel of
+// the whole screen hides these, so it goes first.
 bool CloseSomething() {
     const bool panelOpen = IsLeftPanelOpen() || IsRightPanelOpen() || IsBottomPanelOpen();
     if (GetPlacementUnit()) {
         EndPlacement(true);
+    } else if (!panelOpen && !IsPlanOpen() && CloseAllHudPanels()) {
+        return true;
     } else if (IsEventLogOpen() && !panelOpen) {
         PlaySoundEffect(EventLogCloseSound);
         const bool pauses = LocalPlayer >= 0 && !AutoPauseOff[LocalPlayer];
@@ -102,7 +105,7 @@ bool CloseSomething() {
     } else if (IsPlanOpen()) {
         if (CheckTutorialControlAllowed(TutorialControl::StrikePlannerCancel)) EndPlanEdit(false);
     } else {
-        return std::exchange(CurrentMap->FilterDialog, false) || CloseAllHudPanels();
+        return std::exchange(CurrentMap->FilterDialog, false);
     }
     return true;
 }

@@ -137,6 +137,12 @@ bool IsHarmless(const PlanAssignment& strike) {
     return strike.target->City && missile && !CanAffectUnit(*missile, strike.target);
 }
 
+bool AreAllStrikes(const PlayerAISubPlan& subPlan, bool (&isSo)(const PlanAssignment&)) {
+    return std::ranges::all_of(subPlan.Attacker, [&](const Unit* unit) {
+        return !unit->WarPlanState || std::ranges::all_of(unit->WarPlanState->Assignments, isSo);
+    });
+}
+
 StrikeObstacle ExplainNoTargets(const SubPlanSettings& settings) {
     const bool spared = settings.GetPlayersAimedAt() && !settings.GetTargetPlayerMask();
     return spared ? StrikeObstacle::TargetsUnderTreaty : StrikeObstacle::NoTargets;
@@ -145,13 +151,8 @@ StrikeObstacle ExplainNoTargets(const SubPlanSettings& settings) {
 StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& strikes) {
     const auto hasOrders = [](const Unit* unit) { return !unit->WarPlanState->PlannedOrders.empty(); };
     if (std::ranges::any_of(subPlan.Attacker, hasOrders)) {
-        const auto areAll = [&](bool (&isSo)(const PlanAssignment&)) {
-            return std::ranges::all_of(subPlan.Attacker, [&](const Unit* unit) {
-                return std::ranges::all_of(unit->WarPlanState->Assignments, isSo);
-            });
-        };
-        if (areAll(IsBanned)) return StrikeObstacle::WeaponsBanned;
-        return areAll(IsHarmless) ? StrikeObstacle::HarmlessShells : StrikeObstacle::None;
+        if (AreStrikesBanned(subPlan)) return StrikeObstacle::WeaponsBanned;
+        return AreAllStrikes(subPlan, IsHarmless) ? StrikeObstacle::HarmlessShells : StrikeObstacle::None;
     }
     if (subPlan.Attacker.empty()) return ExplainNoAttackers(subPlan);
     if (strikes.targets.empty()) {
@@ -193,6 +194,8 @@ void PlanOccupation(const PlayerAISubPlan& subPlan) {
         if (target->City) cities.push_back({target, float(target->City->Population.reference)});
     if (!cities.empty() && !subPlan.Attacker.empty()) DistributeForces(cities, subPlan.Attacker, {.warPlanner = true});
 }
+
+bool AreStrikesBanned(const PlayerAISubPlan& subPlan) { return AreAllStrikes(subPlan, IsBanned); }
 
 void ApplyComputation(PlayerAISubPlan& subPlan) {
     std::vector<Unit*>& attackers = subPlan.Attacker;

@@ -7,3 +7,4 @@ struct PlayerAISubPlan;
 void PlanOccupation(const PlayerAISubPlan& subPlan);
 void ApplyComputation(PlayerAISubPlan& subPlan);  // also gives it its Duration
 void SendPlannedOrders(const PlayerAISubPlan& subPlan);
+bool AreStrikesBanned(const PlayerAISubPlan& subPlan);  // all of them, at this moment

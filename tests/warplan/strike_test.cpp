@@ -658,6 +658,7 @@ TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
     EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "Holds its fire until its weapons are allowed. " + war);
 
     inBothWorlds([](WorldState& world) { world.noNukesTimer = 0; });
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), war) << "also before it is planned anew";
     setTreaty(36000);
     Run(plan, Refresh);
     EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "A treaty still protects the chosen nations. " + war);

@@ -22,6 +22,7 @@
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
 #include "warplan/plan_files.h"
+#include "warplan/plan_orders.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 #include "warplan/view/plan_panels.h"
@@ -115,6 +116,7 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
         if (plan.IsRunning() && AwaitsNextStart(*subPlan)) return GetUIString(NewPartText);
         const StrikeObstacle obstacle = subPlan->Obstacle;
         if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
+        if (obstacle == StrikeObstacle::WeaponsBanned && !AreStrikesBanned(*subPlan)) continue;  // since it was planned
         const bool hasOrdersToo = obstacle == StrikeObstacle::WeaponsBanned ||
                                   obstacle == StrikeObstacle::AttackersInOtherPart ||
                                   obstacle == StrikeObstacle::HarmlessShells;

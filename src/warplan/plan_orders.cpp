@@ -13,6 +13,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/map/city.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
@@ -169,8 +170,9 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
 // An invasion takes what lies in its regions and areas, as far as troops can drive there.
 StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
     const PlayerAIGroupCollection& targets = invasion.Targets;
-    if (invasion.PlanType == OccupationPlan && targets.Areas.empty() && targets.Units.empty())
-        return StrikeObstacle::NoRegion;
+    const bool takesLand = invasion.PlanType == OccupationPlan;
+    if (takesLand && CurrentMap->OccupationThreshold <= 0.5f) return StrikeObstacle::LandStays;
+    if (takesLand && targets.Areas.empty() && targets.Units.empty()) return StrikeObstacle::NoRegion;
     if (invasion.Attacker.empty()) return ExplainNoAttackers(invasion);
     if (invasion.Target.empty()) return ExplainNoTargets(invasion);
     if (std::ranges::none_of(invasion.Target, &Unit::City)) return StrikeObstacle::NoCities;

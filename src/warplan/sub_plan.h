@@ -35,7 +35,8 @@ enum class StrikeObstacle {
     GroupGone,             // of attackers
     HarmlessShells,        // guns alone, against cities
     NoCities,              // to take
-    TargetsUnderTreaty     // all of them, for a while
+    TargetsUnderTreaty,    // all of them, for a while
+    LandStays              // no region changes hands in this war
 };
 
 bool CanOccupy(const UnitType& type);

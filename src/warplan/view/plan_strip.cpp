@@ -42,7 +42,7 @@ enum MenuOption {
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670,
-                                 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820};
+                                 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800};
 constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
@@ -119,7 +119,7 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
         if (obstacle == StrikeObstacle::WeaponsBanned && !AreStrikesBanned(*subPlan)) continue;  // since it was planned
         const bool hasOrdersToo = obstacle == StrikeObstacle::WeaponsBanned ||
                                   obstacle == StrikeObstacle::AttackersInOtherPart ||
-                                  obstacle == StrikeObstacle::HarmlessShells;
+                                  obstacle == StrikeObstacle::HarmlessShells || obstacle == StrikeObstacle::LandStays;
         if (!hasOrders || hasOrdersToo)
             return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
     }

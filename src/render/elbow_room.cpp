@@ -20,8 +20,11 @@ namespace {
 struct Standing {
     Unit* unit;
     Box body;
+    Vec2 aside;  // of its true place
     bool flies, yields;
     Vec2 push = {};
+    // Who is pushed away from here never gets caught behind what he has passed.
+    Vec2 HalfWayHome() const { return body.Centre() - aside * 0.5f; }
 };
 std::vector<Standing> Crowd;  // from left to right
 
@@ -44,28 +47,29 @@ void KeepApart(Standing& a, Standing& b) {
     constexpr float Across = 0.45f, Down = 0.6f;
     if (a.flies != b.flies || (!a.yields && !b.yields)) return;
     const Vec2 room{Across * (a.body.width + b.body.width), Down * (a.body.height + b.body.height)};
-    const Vec2 between = a.body.Centre() - b.body.Centre();
-    Vec2 way{between.x / room.x, between.y / room.y};
-    const float distance = std::hypot(way.x, way.y), angle = float(a.unit->UID + b.unit->UID);
+    auto inRooms = [&](Vec2 way) { return Vec2{way.x / room.x, way.y / room.y}; };
+    const Vec2 between = inRooms(a.body.Centre() - b.body.Centre());
+    const float distance = std::hypot(between.x, between.y), angle = float(a.unit->UID + b.unit->UID);
     if (distance >= 1) return;
-    way = distance > 0.01f ? way * (1 / distance) : Vec2{std::cos(angle), std::sin(angle)};
+    Vec2 way = inRooms(a.HalfWayHome() - b.HalfWayHome());
+    const float length = std::hypot(way.x, way.y);
+    way = length > 0.01f ? way * (1 / length) : Vec2{std::cos(angle), std::sin(angle)};
     const float missing = (1 - distance) * (a.yields && b.yields ? 0.5f : 1);
     const Vec2 push{way.x * room.x * missing, way.y * room.y * missing};
     if (a.yields) a.push = a.push + push;
     if (b.yields) b.push = b.push - push;
 }
 
-// The shortest way off a town or a name.
+// A short way off a town or a name.
 void KeepOff(Standing& standing, const Box& taken) {
     constexpr float Firmness = 2;  // neighbours give way first
     if (!standing.yields || standing.flies || !standing.body.Overlaps(taken)) return;
-    const Vec2 apart = standing.body.Centre() - taken.Centre();
-    const float across = (standing.body.width + taken.width) / 2 - std::fabs(apart.x),
-                down = (standing.body.height + taken.height) / 2 - std::fabs(apart.y);
-    if (across < down)
-        standing.push.x += std::copysign(Firmness * across, apart.x);
+    const Vec2 apart = standing.body.Centre() - taken.Centre(), from = standing.HalfWayHome() - taken.Centre();
+    const float across = (standing.body.width + taken.width) / 2, down = (standing.body.height + taken.height) / 2;
+    if (across - std::fabs(from.x) < down - std::fabs(from.y))
+        standing.push.x += Firmness * (std::copysign(across, from.x) - apart.x);
     else
-        standing.push.y += std::copysign(Firmness * down, apart.y);
+        standing.push.y += Firmness * (std::copysign(down, from.y) - apart.y);
 }
 
 bool CanStandAt(const Unit& unit, const GlobePoint& place) {
@@ -108,7 +112,8 @@ void FindCrowd(const WorldState& world, const MapStruct& map) {
         if (!unit.DrawState.modelShown || !IsOnScreen(unit)) continue;
         if (unit.DrawState.aside != Vec2{}) Moved.push_back({unit.Position, unit.DrawState.aside});
         if (IsTooSmallToDraw(unit, map)) continue;
-        Crowd.push_back({&unit, BodyOf(unit), IsFlyingClass(unit.Type->UnitClass), MovesByItself(*unit.Type)});
+        const Vec2 aside{unit.DrawState.aside.x * map.FlatMapWidth, unit.DrawState.aside.y * map.FlatMapHeight};
+        Crowd.push_back({&unit, BodyOf(unit), aside, IsFlyingClass(unit.Type->UnitClass), MovesByItself(*unit.Type)});
     }
     std::ranges::sort(Crowd, {},
                       [](const Standing& standing) { return std::pair(standing.body.x, standing.unit->UID); });

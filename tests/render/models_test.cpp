@@ -213,8 +213,32 @@ TEST_F(Models, ThatWouldHideEachOtherOrATownStandAside) {
     const Unit& shot =
         *LaunchMissile(&gun, FindMissileTypeByName("Howitzer", true), Place(16, 41), nullptr, nullptr, 300, 0, 0);
     EXPECT_LT(GetShownPlace(shot, gun.Position).DistanceTo(gun.DrawState.place), 1e-4f);
-    const GlobePoint beyond = Place(16, 41);
+    const GlobePoint beyond = Place(20, 41);
     EXPECT_EQ(GetShownPlace(shot, beyond).vector, beyond.vector);
+}
+
+// The way leads through a town and then through an army that stands.
+TEST_F(Models, OneOnTheMarchIsNotHeldBackByWhatItPasses) {
+    const GlobePoint town =
+        (*std::ranges::find(map.Cities, std::string("Madrid"), [](const auto& city) { return city->Name; }))->Position;
+    LookAt({town.mapX - 150 / map.FlatMapWidth, town.mapY}, 24);
+    auto at = [&](float pixels) { return GlobePoint(town.mapX - pixels / map.FlatMapWidth, town.mapY); };
+    for (int i = 0; i < 15; i++) {
+        const GlobePoint place = at(210 + 22 * float(i % 4));
+        Put("Tank", 0, {place.mapX, place.mapY + float(i / 4 - 2) * 30 / 20480});
+    }
+    Unit& tank = Put("Tank", 0, at(-60));
+    float farthest = 0;
+    TestDisplay::Unseen([&] {
+        Draw(60);
+        for (float way = -60; way < 360; way += 0.5f) {
+            tank.Position = at(way);
+            Draw();
+            farthest = std::max(farthest, tank.DrawState.place.DistanceTo(tank.Position));
+        }
+    });
+    EXPECT_LT(farthest * map.FlatMapWidth / (2 * Pi), 2.5f * BodyOf(tank).width);
+    EXPECT_LT(tank.DrawState.place.DistanceTo(tank.Position) * KmPerRadian, 1);
 }
 
 TEST_F(Models, AMissileLeavesItsLauncherAndASaveKeepsHowFar) {

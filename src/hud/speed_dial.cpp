@@ -193,7 +193,8 @@ void DrawTimeLine(GameHud& hud, const Box& clock, float length, const Replay& re
     }
 }
 
-// When it begins, and when it is about to run out, a countdown also stands large at the top.
+// When it begins, and when it is about to run out, a countdown also stands large at the top of the map. A panel has its
+// buttons there.
 constexpr int AnnouncementTicks = 300, AnnouncementSize = 11;
 float GetAnnouncementTop() { return 1.5f * LineHeight(AnnouncementSize); }
 
@@ -201,7 +202,7 @@ void AnnounceCountdown(SpeedDial& dial, const std::string& countdown) {
     if (dial.countdownStart < 0 || IsEndGameCountdownNear()) dial.countdownStart = UITick;
     const float age = float(UITick - dial.countdownStart) / AnnouncementTicks;
     const int size = FindFontSizeForWidth(countdown, 0.45f * ScreenWidth(), AnnouncementSize, 1);  // beside the reserve
-    if (age < 1)
+    if (age < 1 && !IsAnySidePanelShown())
         Write(ScreenWidth() / 2, GetAnnouncementTop(), countdown, size,
               ScaledColor(PaletteRed, 0.75f * std::sqrt(1 - age)), Centre, TextOutlined);
 }

@@ -267,7 +267,14 @@ void HandleMouseEvent(const ALLEGRO_EVENT& event) {
 
     InputRecord record{.kind = MouseInput};
     if (event.type == ALLEGRO_EVENT_MOUSE_BUTTON_DOWN) record.flags = PressButton(event.mouse.button);
-    if (event.type == ALLEGRO_EVENT_MOUSE_BUTTON_UP) record.flags = ReleaseButton(event.mouse.button);
+    if (event.type == ALLEGRO_EVENT_MOUSE_BUTTON_UP) {
+        const bool boxHeld = Input.otherButtonHeld;
+        record.flags = ReleaseButton(event.mouse.button);
+        if (boxHeld && !Input.otherButtonHeld) {
+            record.moveX = Input.mouse.x - GetOtherPress().x;
+            record.moveY = Input.mouse.y - GetOtherPress().y;
+        }
+    }
     record.x = int16_t(Input.mouse.x);
     record.y = int16_t(Input.mouse.y);
     record.modifiers = Input.modifiers;
@@ -343,5 +350,6 @@ bool IsPanDragActive() {
 }
 
 bool IsOtherButtonHeld() { return Input.otherButtonHeld; }
+ScreenPoint GetOtherPress() { return ScrollMapWithLeftClick ? Input.middlePress : Input.leftPress; }
 void BlockMouseInput() { Input.mouseBlocked = true; }
 void UnblockMouseInput() { Input.mouseBlocked = false; }

@@ -56,7 +56,7 @@ struct InputRecord {
     uint16_t modifiers = 0;
     int64_t tick = 0;
     int32_t character = 0;  // character records: the code point
-    int32_t moveX = 0;      // window events: the pointer's movement
+    int32_t moveX = 0;      // the release that ends a selection box: the way from its first corner
     int32_t moveY = 0;
 
     bool Is(uint32_t anyFlag) const { return flags & anyFlag; }
@@ -149,5 +149,6 @@ bool IsLeftButtonHeld();
 bool IsMiddleButtonHeld();
 bool IsPanDragActive();
 bool IsOtherButtonHeld();
+ScreenPoint GetOtherPress();  // where that button went down
 void BlockMouseInput();
 void UnblockMouseInput();

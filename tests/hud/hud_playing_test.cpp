@@ -295,6 +295,20 @@ TEST_F(HudPlaying, ABoxInTheTiltedViewSelectsWhatItSurrounds) {
     EXPECT_TRUE(tank.Selected);
 }
 
+TEST_F(HudPlaying, ABoxThatIsDrawnBetweenTwoFramesSelectsToo) {
+    game.LookAt(0.508f, 0.24f, 12);
+    const Unit &tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f), &other = *game.AddUnit("Tank", 0, 0.51f, 0.24f);
+    game.Frames(60);  // the view goes to the new units
+    game.Click(game.OnScreen(0.48f, 0.24f));
+    ASSERT_FALSE(GetSelectedUnit());
+    auto moveTo = [](ScreenPoint place) {
+        return FormatText("mousemove --window %s %d %d", GetWindowName(), place.x, place.y);
+    };
+    const ScreenPoint from = game.OnScreen(0.495f, 0.228f), to = game.OnScreen(0.52f, 0.25f);
+    game.Do(moveTo(from) + " mousedown 1 " + moveTo(to) + " mouseup 1");
+    EXPECT_TRUE(tank.Selected && other.Selected);
+}
+
 TEST_F(HudPlaying, ResearchIsChosenAndGivenMoreOfTheOutput) {
     GameHud& hud = TheHud();
     Click(ResearchButton);

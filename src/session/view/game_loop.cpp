@@ -254,10 +254,12 @@ void GameScreen::HoldMouse() const {
 }
 
 void GameScreen::TakeInput() {
-    const bool worldFree = IsWorldFree(), boxWasOpen = Drags.box;
+    const bool worldFree = IsWorldFree();
+    bool boxWasOpen = Drags.box;
     const bool isReady = worldFree && HasViewArrived() && (!m_awaitedPlace || m_awaitedPlace == m_mouseShown);
     const InputRecord* event = PollGameInput(isReady, Drags.map, Drags.box);
     if (isReady) m_awaitedPlace.reset();
+    if (event) boxWasOpen |= OpenMissedBox(*event);
     if (event && MustWaitForPicture(*event, isReady)) event = nullptr;
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;

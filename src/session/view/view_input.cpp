@@ -43,10 +43,10 @@ Vec2 ToVec2(ScreenPoint point) { return {static_cast<float>(point.x), static_cas
 float DecayedZoom(float velocity) { return (velocity - 1) * ZoomDecay + 1; }
 ScreenPoint& PanPress() { return ScrollMapWithLeftClick ? Input.leftPress : Input.middlePress; }
 
-bool HasMouseLeft(ScreenPoint point, float threshold) {
-    Vec2 way = ToVec2(Input.mouse) - ToVec2(point);
+bool IsDrag(Vec2 way, float threshold) {
     return std::fabs(way.x) > threshold * UIScale.x || std::fabs(way.y) > threshold * UIScale.y;
 }
+bool HasMouseLeft(ScreenPoint point, float threshold) { return IsDrag(ToVec2(Input.mouse) - ToVec2(point), threshold); }
 
 void AimZoomAt(float scale) {
     CurrentMap->TargetMapScale = std::clamp(scale, CurrentMap->MinScale, CurrentMap->MaxScale);
@@ -69,7 +69,7 @@ void FollowDrags() {
     if (!IsOtherButtonHeld()) {
         if (nothingWaits) Drags.box = false;
     } else if (!Drags.box) {
-        View.boxFrom = ScrollMapWithLeftClick ? Input.middlePress : Input.leftPress;
+        View.boxFrom = GetOtherPress();
         Drags.box = HasMouseLeft(View.boxFrom, BoxThreshold);
     }
 }
@@ -205,6 +205,13 @@ bool IsEdgeScrollSuppressed() {
     constexpr ScreenPoint Nowhere{-1, -1};
     if (!IsAtScreenEdge(Input.mouse)) PanPress() = Nowhere;
     return PanPress() != Nowhere && IsAtScreenEdge(PanPress());
+}
+
+bool OpenMissedBox(const InputRecord& release) {
+    const ScreenPoint way{release.moveX, release.moveY};
+    if (Drags.box || !IsDrag(ToVec2(way), BoxThreshold)) return false;
+    View.boxFrom = {release.x - way.x, release.y - way.y};
+    return Drags.box = true;
 }
 
 bool GetSelectionBox(ScreenPoint& from, ScreenPoint& to) {

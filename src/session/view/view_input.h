@@ -1,5 +1,6 @@
 #pragma once
 
+struct InputRecord;
 struct ScreenPoint;
 
 // How the player moves the camera in a game.
@@ -22,4 +23,5 @@ struct MouseDrags {
     bool box = false;
 };
 extern MouseDrags Drags;
+bool OpenMissedBox(const InputRecord& release);            // one that was drawn between two frames
 bool GetSelectionBox(ScreenPoint& from, ScreenPoint& to);  // its corners; false when it isn't open

@@ -531,6 +531,30 @@ TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {
     }
 }
 
+TEST_F(Clicks, ThatSendAnArmyAfterSomebodyOrAboardEndTheAttacksOfAll) {
+    auto& armed = TheHud().toggles.open;
+    for (const bool aboard : {false, true}) {
+        const std::vector<Unit*> army = AddGroup({"Tank", "Artillery", "Infantry"}, Near("Algiers", 0, 20));
+        Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -40)),
+             &own = Add("MobileSam", LocalPlayer, Near("Algiers", 0, 220));
+        auto countAttacks = [&] {
+            return std::ranges::count_if(
+                army, [](const Unit* unit) { return HasOrderOfKind(GetLatestOrders(*unit), otAttack); });
+        };
+        Choose(army);
+        armed[AttackButton] = true;
+        Click(LeftUp, own.Position, &own);
+        armed[AttackButton] = false;
+        EXPECT_EQ(countAttacks(), 3);
+
+        Choose(army);
+        armed[FollowButton] = !aboard;
+        EXPECT_TRUE((aboard ? Click(RightUp, ship.Position, &ship) : Click(LeftUp, own.Position, &own)).accepted);
+        armed[FollowButton] = false;
+        EXPECT_EQ(countAttacks(), 0) << aboard;
+    }
+}
+
 // A plane that can't come back goes alone, and the pointer doesn't promise the others.
 TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
     constexpr int TheyAllGoText = 3430;

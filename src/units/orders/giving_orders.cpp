@@ -7,6 +7,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "seams/turns.h"
+#include "state/player_kind.h"
 #include "state/units/guest_changes.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
@@ -264,6 +265,8 @@ void RequestGiving(Unit& unit, const OrderList& given) {
     if (!unit.Route) unit.Route = std::make_unique<Route>();
     OrderList wanted = GetLatestOrders(unit);
     OrderGiving(unit, wanted, given, true).Apply();
+    // A player's army comes along, as on a move.
+    if (IsHuman(unit.Owner) && (order.kind == otFollow || order.kind == otBoard)) StopFollowerAttacks(unit, true);
 
     uint8_t state = unit.State;
     if (IsAutomaticGuestAttack(unit, unit.CurrentOrder) && !IsAutomaticGuestAttack(unit, wanted)) state |= CalledBack;

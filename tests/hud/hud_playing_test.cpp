@@ -404,6 +404,19 @@ TEST_F(HudPlaying, ARegionIsOffered) {
     EXPECT_TRUE(FindOpenOfferBetween(0, 1));
 }
 
+TEST_F(HudPlaying, ATreatyDoesNotPutLandWhereAgreementsWereOffered) {
+    OpenPageOf(1);
+    const auto findButtonForLand = [&] {
+        return FindAlong({1045, 150}, {1045, 900},
+                         [] { return TheHud().diplomacy.hover.itemType[GiveSide] == OfferTerritory; });
+    };
+    const Vec2 before = findButtonForLand();
+    for (WorldState* world : {headWorld, referenceWorld})
+        world->players[0].CeaseFire[1] = world->players[1].CeaseFire[0] = world->tick + 36000;
+    for (int player : {2, 1}) OpenPageOf(player);
+    EXPECT_EQ(findButtonForLand().y, before.y);
+}
+
 TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
     for (WorldState* world : {headWorld, referenceWorld})
         AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 1);

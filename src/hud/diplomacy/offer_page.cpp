@@ -62,8 +62,8 @@ enum {
     PartnersLeaveText = 4831,
     OthersLapseText = 3697,
     FirstAgreementMeaningText = 3698,
-    PartnersAfterWarText = 3720,
-    PartnersAfterTreatyText = 3721,
+    PeaceFirstText = 3720,
+    AfterTreatyText = 3721,
     PartnersByVoteText = 3722,
     GoingHomeText = 3723,
     OnePartnershipText = 3728,
@@ -103,25 +103,28 @@ bool IsOffered(const DiplomacyPanel& panel, OfferSide side, int type) {
     return !items.empty();
 }
 
-// Why an agreement that there could be between the two can't be offered now.
+// Why what there could be between the two can't be offered now.
 std::string ExplainClosedItem(int type, int player) {
     const int64_t treaty = GetLocalPlayerState().CeaseFire[player] - displayWorld->tick;
-    if (IsOfferTypeDisabled(type)) return "";
+    if (IsOfferTypeDisabled(type) || !IsMutualOfferItem(type) || type == OfferCeaseFire) return "";
     if (type == OfferPeaceTreaty) {
         const int renewable = CurrentMap->PeaceTreatyTimeout / 4;
         if (IsPermanentAllyOf(LocalPlayer, player) || treaty <= renewable) return "";
         return FormatText(GetUIString(TreatyHoldsText), FormatWait(treaty, false), FormatWait(renewable, false));
     }
-    if (!CurrentMap->AllowAlliances || IsPermanentAllyOf(LocalPlayer, player)) return "";
-    if (IsAlliedWith(LocalPlayer, player) != (type == OfferAlliance)) return "";
+    if (type != OfferCooperationAgreement) {
+        if (!CurrentMap->AllowAlliances || IsPermanentAllyOf(LocalPlayer, player)) return "";
+        if (IsAlliedWith(LocalPlayer, player) != (type == OfferAlliance)) return "";
+    }
     if (type == OfferAlliance) {
         const std::optional<int64_t> wait = GetTicksToAlliance(LocalPlayer, player);
         if (!wait) return GetUIString(AlliesThroughOthersText);
         return *wait > 0 ? FormatText(GetUIString(AlliesAfterWaitText), FormatWait(*wait, false)) : "";
     }
-    if (IsAtWarWith(LocalPlayer, player)) return GetUIString(PartnersAfterWarText);
-    if (IsAllianceActive(GetAllianceIndex(LocalPlayer))) return GetUIString(PartnersByVoteText);
-    return treaty > 0 ? FormatText(GetUIString(PartnersAfterTreatyText), FormatWait(treaty, false)) : "";
+    if (IsAtWarWith(LocalPlayer, player)) return GetUIString(PeaceFirstText);
+    if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer)))
+        return GetUIString(PartnersByVoteText);
+    return treaty > 0 ? FormatText(GetUIString(AfterTreatyText), FormatWait(treaty, false)) : "";
 }
 
 // The units that a side would call back from the other's land.
@@ -188,28 +191,29 @@ bool SyncWithOffers(DiplomacyPanel& panel) {
 
 // ---- Drawing ----
 
+// Each type keeps its row, whatever else can be offered. Those that are never possible at once share one: peace and its
+// renewal, partnership and alliance.
+constexpr int GetButtonRow(int type) { return type < OfferCooperationAgreement ? type / 2 : type - 2; }
+
 void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, bool usable) {
     const std::vector<int>& types = panel.possibleTypes.types[side];
-    const float pitch =
-        std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / float(types.size() + 3));
+    constexpr int Rows = 1 + GetButtonRow(OfferItemTypes);
+    const float pitch = std::min(ButtonScale * SkinHeight(Main2_Button_Left) + Sy(4), column.height / Rows);
     {
         FontFaceScope face(FontBold);
         WriteCentred({column.x, column.y, column.width, pitch},
                      GetUIString(side == GiveSide ? GiveButtonsText : GetButtonsText), 2);
     }
-    float y = column.y;
-    for (int type : types) {
-        y += pitch;
-        const bool hovered = DrawTextButton(column.x, y, column.width, FirstKindText + type,
-                                            (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
-        if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
-    }
-    for (const int type : {OfferPeaceTreaty, OfferPartnership, OfferAlliance}) {
-        if (side != GiveSide || std::ranges::count(types, type) > 0) continue;
-        if (ExplainClosedItem(type, panel.player).empty()) continue;
-        const Box row{column.x, y += pitch, column.width, pitch};
-        if (row.HasMouse()) panel.hover.closedItem = type;
-        WriteCentred(row, GetUIString(FirstKindText + type), 2, row.HasMouse() ? PaletteText : PaletteDim);
+    for (int type = 0; type < OfferItemTypes; type++) {
+        const Box row{column.x, column.y + pitch * float(1 + GetButtonRow(type)), column.width, pitch};
+        if (std::ranges::count(types, type) > 0) {
+            const bool hovered = DrawTextButton(row.x, row.y, row.width, FirstKindText + type,
+                                                (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
+            if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
+        } else if (!ExplainClosedItem(type, panel.player).empty()) {
+            if (row.HasMouse()) panel.hover.closedItem = type;
+            WriteCentred(row, GetUIString(FirstKindText + type), 2, row.HasMouse() ? PaletteText : PaletteDim);
+        }
     }
 }
 

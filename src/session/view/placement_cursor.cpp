@@ -56,6 +56,7 @@ struct Drop {
     PlacementObstacle obstacle = PlacementObstacle::None;
     GlobePoint point;
     Unit* host = nullptr;
+    const Unit* closedHost = nullptr;  // could carry the unit, but not now
     Unit* followed = nullptr;
 };
 
@@ -70,6 +71,8 @@ Drop FindDrop(const Unit& ghost) {
         drop.followed = hovered;
     else if (CanHostUnit(*hovered, ghost) && IsInSupplyArea(*hovered))
         drop.host = hovered;
+    else if (!drop.possible && CouldHost(*hovered, ghost))
+        drop.closedHost = hovered;
     drop.possible |= drop.host != nullptr;
     return drop;
 }
@@ -217,7 +220,9 @@ int GetPlacementCursorShape() {
     if (std::exchange(asked, now) != now) {
         const Drop drop = FindDrop(ghost);
         shape = !drop.possible ? CursorDisabled : drop.host ? CursorReturn : drop.followed ? CursorFollow : -1;
-        reason = drop.possible ? "" : ExplainObstacle(drop.obstacle, drop.point);
+        reason = drop.possible     ? ""
+                 : drop.closedHost ? ExplainNoBoarding(*drop.closedHost, ghost)
+                                   : ExplainObstacle(drop.obstacle, drop.point);
     }
     if (!reason.empty()) ShowRefusal(reason);
     return shape;

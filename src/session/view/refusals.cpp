@@ -73,6 +73,7 @@ enum {
     BesiegedText = 3859,
     AircraftAwayText = 3860,
     NotResearchedText = 4720,
+    FarFromSuppliesText = 4751,
     OnlyByHandText = 4880,
 };
 
@@ -182,6 +183,10 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
     const std::vector<const Unit*> inTheWay = ListSurfaceUnitsNear(point, LocalPlayer, apart);
     if (inTheWay.empty()) return FormatText(GetUIString(JustPlacedText), int(std::lround(apart)));
     return FormatText(GetUIString(OwnUnitsText), int(std::lround(apart)), GetDisplayName(*inTheWay.front()));
+}
+
+std::string ExplainNoBoarding(const Unit& host, const Unit& guest) {
+    return CanHostUnit(host, guest) ? About(FarFromSuppliesText, host) : GetUIString(NoRoomText);
 }
 
 std::string ExplainNoAttack(const Unit& unit, const Unit& target) {

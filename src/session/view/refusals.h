@@ -12,6 +12,8 @@ enum class PlacementObstacle;
 // Why the player's units can't do on the map what the mouse asks of them, in a few words. See ShowRefusal.
 
 std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point);
+// Of a new unit, aboard one that could carry it.
+std::string ExplainNoBoarding(const Unit& host, const Unit& guest);
 // Empty when the unit could attack the target.
 std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 // Empty when the unit may be launched to the point.

@@ -19,6 +19,7 @@ struct WeaponConfig;
 // ---- Room ----
 // Units that will board together with a guest; those that the check finds taking up room get count 0.
 using PlannedBoarders = std::vector<std::pair<Unit*, int32_t>>;
+bool CouldHost(const Unit& host, const Unit& guest);  // with room aboard
 bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false, PlannedBoarders* boarders = nullptr);
 // The same with what is known already: for those in flight, who ask in every tick. Whoever gets into a host's lists, or
 // has another type in them, may take the places of others, which must be forgotten then.

@@ -174,6 +174,10 @@ bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost, Planned
     return HasRoomFor(host, guest, boarders) || FindHostFor(host, guest, boarders);
 }
 
+bool CouldHost(const Unit& host, const Unit& guest) {
+    return host.Owner == guest.Owner && CanHostThroughChain(*host.Type, guest.Type, host.Owner, 0);
+}
+
 bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost) {
     if (guest.Host != &host) return CanHostUnit(host, guest, inactiveHost);
     if (!CanTakeGuests(host, inactiveHost) || host.Owner != guest.Owner) return false;

@@ -51,11 +51,6 @@ OrderList Refuse(OrderRefusal& why, OrderRefusal reason) {
     return {};
 }
 
-// With room aboard.
-bool CouldHost(const Unit& host, const Unit& guest) {
-    return host.Owner == guest.Owner && CanHostThroughChain(*host.Type, GetBaseStateType(*guest.Type), host.Owner, 0);
-}
-
 // One command at the cursor for one unit.
 struct Command {
     Unit& unit;

@@ -14,6 +14,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
+#include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/journal.h"
@@ -279,6 +280,12 @@ std::string Spell(Word word, const EventParams& event) {
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
     return {};
+}
+
+// Bases hold aircraft that aren't researched yet, and show none of them.
+int CountKnownGuests(const Unit& host) {
+    return int(std::ranges::count_if(
+        host.Hosted, [](const HostedEntry& guest) { return IsAvailableToPlayer(*guest.unit->Type, LocalPlayer); }));
 }
 
 // Some events have a second meaning.
@@ -563,7 +570,7 @@ std::string FormatEvent(int code, const EventParams& params) {
     if (row->manner & WhoseDeed && params.unit)
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;
-    if (const int guests = params.unit2 ? int(params.unit2->Hosted.size()) : 0; guests > 0)
+    if (const int guests = params.unit2 ? CountKnownGuests(*params.unit2) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
     return AddKiller(text, code, params);
 }

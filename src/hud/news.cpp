@@ -75,15 +75,26 @@ float DrawCard(const News& news, const NewsPlace& place, float y) {
 
 }  // namespace
 
+static void ProlongNews(News& news) {
+    if (news.expiry) news.expiry = UITick + ShownTicks;
+}
+
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
     const auto same = std::ranges::find(All, text, &News::text);
     if (same != All.end()) {
         same->count++;
-        if (same->expiry) same->expiry = UITick + ShownTicks;
-        return;
+        return ProlongNews(*same);
     }
     const auto place = whom == NewsOf::Us ? std::ranges::find(All, NewsOf::Others, &News::whom) : All.end();
     All.insert(place, {text, lamp, whom, UITick});
+}
+
+bool AddToNews(const std::string& beginning, const std::string& more) {
+    const auto it = std::ranges::find_if(All, [&](const News& news) { return news.text.starts_with(beginning); });
+    if (it == All.end()) return false;
+    it->text += ", " + more;
+    ProlongNews(*it);
+    return true;
 }
 
 void WithdrawNews(const std::string& text) {

@@ -9,6 +9,8 @@
 
 enum class NewsOf { Others, Us };
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom);
+// Gives whether one that begins so stands or waits.
+bool AddToNews(const std::string& beginning, const std::string& more);
 void WithdrawNews(const std::string& text);                                 // it is out of date
 void ShowPauseNews(const std::string& text);                                // until time runs again
 void RewordPauseNews(const std::string& text, const std::string& newText);  // if that is what it says

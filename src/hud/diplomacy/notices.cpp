@@ -108,8 +108,9 @@ void ShowAgreementNotice(int text, Color color, int kind, int player, int other,
     if (InHeadWorld() || !IsPlayer(player) || !IsPlayer(other) || kind < 0 || kind >= AgreementKinds) return;
     if (other == LocalPlayer) std::swap(player, other);
     if (player != LocalPlayer || HasAgreementWith(player, other, kind) != before) return;
-    ShowNews(FormatText(GetUIString(text), NameOfNation(other), GetUIString(FirstSharedMatterText + kind)), color,
-             NewsOf::Us);
+    const std::string matter = GetUIString(FirstSharedMatterText + kind);
+    if (!AddToNews(FormatText(GetUIString(text), NameOfNation(other), ""), matter))
+        ShowNews(FormatText(GetUIString(text), NameOfNation(other), matter), color, NewsOf::Us);
 }
 
 float GetShare(int payer, int payee) { return GetReparationAmount(GetCurrentWorld()->players[payer], payee); }

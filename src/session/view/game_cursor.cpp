@@ -59,6 +59,7 @@ enum {
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
     HitMeansWarText = 3830,
+    SendsOneMoreText = 4852,
     OnlyOneGoesText = 4860,
     RelocatedText = 4861,
     MovesInsteadText = 4951,
@@ -315,18 +316,25 @@ int DescribeHovered() {
     return hovered->City || IsUnitOwnedByLocalPlayer(*hovered) ? CursorSelect : CursorStandard;
 }
 
-// A button stays chosen after its order: a click on an own unit then selects nobody.
+// A button stays chosen after its order: a click on an own unit then selects nobody, and elsewhere the next aircraft
+// goes.
 void TellOfChosenButton() {
     const Unit *hovered = GetLiveHoveredHudUnit(), *selected = GetSelectedUnit();
-    if (!hovered || !selected || !IsUnitOwnedByLocalPlayer(*hovered) || !IsUnitOwnedByLocalPlayer(*selected)) return;
+    if (!selected || !IsUnitOwnedByLocalPlayer(*selected)) return;
     const HudPanelToggles& toggles = GetHudPanelToggles();
     const int command = GetArmedCommand(toggles);
     if (command < 0 || !toggles.open[command]) return;
+    const bool overOwn = hovered && IsUnitOwnedByLocalPlayer(*hovered);
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    const bool sendsMore = !previews.empty() && previews.back().orders.back().kind == otLaunchAircraft &&
+                           (!selected->LaunchedHosted.empty() || HasOrderOfKind(*selected, otLaunchAircraft));
+    if (!overOwn && !sendsMore) return;
+    const std::string hint = GetUIString(overOwn ? StillOrdersText : SendsOneMoreText);
     if (!CursorTooltip.line2.empty()) {
-        CursorTooltip.line3 = GetUIString(StillOrdersText);
+        if (overOwn || CursorTooltip.line3.empty()) CursorTooltip.line3 = hint;
         return;
     }
-    CursorTooltip.line2 = GetUIString(StillOrdersText);
+    CursorTooltip.line2 = hint;
     CursorTooltip.color2 = PaletteHovered;
 }
 

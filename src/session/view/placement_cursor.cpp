@@ -47,7 +47,7 @@
 
 namespace {
 
-constexpr int RangeOfText = 3517, OneGoesAboardText = 4770, WeaponsReachText = 4911;
+constexpr int RangeOfText = 3517, OneGoesAboardText = 4770, WeaponsReachText = 4911, WeaponsAndRadarsText = 4851;
 constexpr float EarthRadiusKm = 6400;
 
 // Where a click would put the unit in hand.
@@ -144,7 +144,7 @@ std::string NameOwnRanges(Unit& ghost) {
         return std::ranges::any_of(GetRangeDisplays(ghost).rings[group],
                                    [](const RangeRing& ring) { return ring.shown && !ring.disabled; });
     };
-    if (shows(WeaponRings)) return GetUIString(WeaponsReachText);
+    if (shows(WeaponRings)) return GetUIString(shows(RadarRings) ? WeaponsAndRadarsText : WeaponsReachText);
     return shows(RadarRings) ? FormatText(GetUIString(RangeOfText), hudkit::NameOf(*ghost.Type)) : "";
 }
 

@@ -69,7 +69,7 @@ enum Manner {
     WhoseDeed = 64,  // which of the player's own units did it
 };
 
-constexpr int CityBesiegedEvent = 2165, CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
+constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
 
 struct CodeRow {
     int code;
@@ -171,6 +171,7 @@ constexpr CodeRow CodeRows[] = {
 constexpr int FormatTextOffset = 100;
 enum {
     LostToPeaceText = 4500,
+    ReliefText = 4550,    // and those of the further reasons
     WarCauseText = 4600,  // and those of the further causes
     WithdrawnText = 2241,
     NearText = 3552,
@@ -292,6 +293,7 @@ int CountKnownGuests(const Unit& host) {
 int ChooseText(int code, const EventParams& event) {
     if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
     if (event.value == CityLostToPeace && code == CityLostEvent) return LostToPeaceText;
+    if (IsReliefNotice(code, event.value)) return ReliefText + int(event.value >> 1 & 3);
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (event.unitType && code == QueueEmptyEvent) return DroppedText;
     if (code == RegionInvadedEvent && event.unit2)
@@ -629,19 +631,16 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     // A file holds the place alone.
     const bool isAtCity = params.city && position.mapX == 0 && position.mapY == 0;
     const GlobePoint& place = isAtCity ? params.city->Position : position;
+    const bool isQuiet = number == EventCode::Silent || IsReliefNotice(number, params.value);
     if (!JoinWithLikeEvent(number, params, place)) {
-        EventLog.push_front({EventLogEntry::Plain,
-                             FormatEvent(number, params),
-                             world.tick,
-                             {},
-                             {},
-                             UITick,
-                             number == EventCode::Silent ? 0 : number});
+        EventLog.push_front(
+            {EventLogEntry::Plain, FormatEvent(number, params), world.tick, {}, {}, UITick, isQuiet ? 0 : number});
         LeadTo(EventLog.front(), params, place);
     }
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
+    if (isQuiet) return false;
     const bool pauses = mayPause && code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
     if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);
     if (pauses) SetPlayerPause(true, LocalPlayer, true);

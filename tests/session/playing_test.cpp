@@ -330,6 +330,55 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
 }
 
+TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
+    Battle game;
+    const auto awaitSiege = [&](const char* city, bool begins) {
+        const Unit& unit = *FindCityByName(city, true)->CityUnit.reference;
+        EXPECT_TRUE(game.RunUntil([&] { return (unit.BesiegedSince >= 0) == begins; })) << city;
+    };
+    const auto besiege = [&](const char* city, const std::function<void(Unit&)>& relieve, int enemy = 1) {
+        const Unit* tank = game.Add("Tank", enemy, Near(city, 15, 15));
+        awaitSiege(city, true);
+        relieve(
+            *std::ranges::find(headWorld->units, tank->UID, [](const UnitNode& node) { return node.unit->UID; })->unit);
+        awaitSiege(city, false);
+    };
+    game.RunTicks(10);
+    game.SetSpeed(1);
+    for (int siege = 0; siege < 2; siege++)  // the second one breaks out while the first is news
+        besiege("Madrid", [](Unit& tank) { tank.power = -1; });
+    besiege("Barcelona", [](Unit& tank) { tank.Position = Near("Barcelona", -200, 0); });
+    for (int i = 0; i < 3; i++) game.Add("Tank", 0, Near("Paris", 20, 20));
+    besiege("Paris", [&](Unit&) {
+        for (const UnitNode& node : headWorld->units)
+            if (node.unit->Owner == 0 && DistanceKmToLocation(*node.unit, Near("Paris")) < 50)
+                node.unit->Position = Near("Paris", 2, 2);
+    });
+    {
+        HeadWorldScope head;
+        ChangeRelation(0, 2, RelationWar, 0);
+    }
+    besiege(
+        "Lyon",
+        [](Unit&) {
+            ApplyOffer(MakeOffer(0, 2, {}, {{OfferCeaseFire, 0}}));
+        },
+        2);
+
+    AutoPauseOff[0] = false;
+    for (EventCode& code : EventCodes()) code.pause[0] = code.code == CityBesiegedEvent;
+    game.RunTicks(2000);
+    EXPECT_FALSE(IsPlayerPausing(0));
+    std::vector<std::string> told;
+    for (const EventLogEntry& entry : EventLog)
+        if (entry.text.starts_with("The siege of")) told.push_back(entry.text);
+    EXPECT_THAT(told, testing::UnorderedElementsAre(
+                          "The siege of Madrid is over: the besiegers are destroyed",
+                          "The siege of Paris is over: troops of our side are nearer to it than the enemy's",
+                          "The siege of Barcelona is over: the besiegers have gone",
+                          "The siege of Lyon is over: there is peace now"));
+}
+
 // Who gets the region with the treaty loses nothing.
 TEST(Playing, PeaceTakesBackACityThatWasTaken) {
     for (const bool asksForRegion : {false, true}) {

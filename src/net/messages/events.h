@@ -66,6 +66,10 @@ void SendEventNotifyType(int player, int code, UnitType* type, int value);
 // The value of news that a city is besieged or lost: who does it, or that others lose what they had taken.
 // The latter are odd.
 constexpr int CityLostAgain = 1, CityLostAsRegionFell = 3, CityLostAsRegionWasCeded = 5, CityLostToPeace = 7;
+// The owner still has the city, and hears why.
+constexpr int RelievedByTroops = 1, RelievedByFire = 3, RelievedByRetreat = 5, RelievedByPeace = 7;
+constexpr int CityBesiegedEvent = 2165;
+constexpr bool IsReliefNotice(int code, int64_t value) { return code == CityBesiegedEvent && value & 1; }
 constexpr int ValueOfTakers(PlayerSet players) { return int(players.bits << 1); }
 constexpr PlayerSet TakersOfValue(int64_t value) {
     return value & 1 ? PlayerSet() : PlayerSet::FromBits(uint32_t(value) >> 1);

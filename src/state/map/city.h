@@ -9,6 +9,7 @@
 
 #include "core/geometry/globe.h"
 #include "core/memory/by_world.h"
+#include "core/memory/player_set.h"
 
 class BitStream;
 struct AtlasSprite;
@@ -26,6 +27,12 @@ struct CityMarker {
     bool BadgeShown = false;
     float BadgeTextWidth = 0;
     bool Hovered = false;
+};
+
+// The end of a siege, and when the owner hears of it unless the city is besieged again.
+struct SiegeRelief {
+    int64_t noticeTick = -1;
+    int32_t reason = 0;
 };
 
 // A populated place.
@@ -63,7 +70,9 @@ struct City {
     ByWorld<bool> Taken;
     bool ToldAsTaken = false;   // by the head world, until the siege ends
     int32_t OwnerInSiege = -1;  // whom the head world last saw besieged here
+    PlayerSet Besiegers;        // and by whom
     int64_t NextSiegeNoticeTick = 0;
+    SiegeRelief Relief;
     bool Relocated = false;  // was moved onto land
     float Weight = 0;        // to the computer players
     CityMarker Marker;

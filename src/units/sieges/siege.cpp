@@ -23,7 +23,7 @@
 namespace {
 
 enum SiegeNotice {
-    CityBesieged = 2165,
+    CityBesieged = CityBesiegedEvent,
     OwnCityTaken = 2166,
     AlliedCityTaken = 2167,
     EnemyCityTaken = 2168,
@@ -65,7 +65,8 @@ PlayerSet GetTakerMask(const Unit& unit, bool wantAll) {
     return GetBesiegerMask(unit, wantAll);
 }
 
-PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
+// Those who stand around it, whether they may take it or not.
+static PlayerSet GetStrangersAround(const Unit& unit, bool wantAll, bool despiteDefenders) {
     auto defends = [&](const Unit& other) {
         const bool known = IsPlayer(other.Owner) && IsPlayer(unit.Owner);
         return other.Owner == unit.Owner || (known && IsAlliedWith(unit.Owner, other.Owner));
@@ -79,8 +80,12 @@ PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
         if (node.unit && !defends(*node.unit) && attacks(*node.unit)) attackers.push_back(node.unit);
     if (attackers.empty()) return {};  // mostly only friends are near
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && defends(*node.unit)) defenders.push_back(node.unit);
-    const PlayerSet besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
+        if (node.unit && defends(*node.unit) && !despiteDefenders) defenders.push_back(node.unit);
+    return GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
+}
+
+PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
+    const PlayerSet besiegers = GetStrangersAround(unit, wantAll, false);
     return IsPlayer(unit.Owner) ? besiegers - GetCeaseFirePlayers(unit.Owner) : besiegers;
 }
 
@@ -92,22 +97,56 @@ bool HasBeenTakenSince(const Unit& city, int64_t tick, int player) {
     return tick <= taken && taken <= CurrentWorldTick() && GetBesiegerMask(city, false) & GetSideMask(player);
 }
 
+static void NoteSiege(const Unit& unit, PlayerSet besiegers) {
+    unit.City->OwnerInSiege = unit.Owner;
+    unit.City->Besiegers = besiegers;
+}
+
+static int WhyIsRelieved(const Unit& unit, bool anyFell) {
+    const PlayerSet treaties = GetCeaseFirePlayers(unit.Owner);
+    const PlayerSet besiegers = unit.City->Besiegers;
+    if (besiegers && !(besiegers - treaties)) return RelievedByPeace;
+    if (GetStrangersAround(unit, true, true) - treaties) return RelievedByTroops;
+    return anyFell ? RelievedByFire : RelievedByRetreat;
+}
+
+// Told once a further siege would be news again, so that one that breaks off for a moment isn't over.
+static void PlanReliefNotice(const Unit& unit, bool anyFell) {
+    constexpr int64_t quietTicks = 600;
+    City& city = *unit.City;
+    city.Relief = {std::max(GetCurrentWorld()->tick + quietTicks, city.NextSiegeNoticeTick + 1),
+                   WhyIsRelieved(unit, anyFell)};
+}
+
+void TellOfRelief(const Unit& unit) {
+    const City& city = *unit.City;
+    if (city.Relief.noticeTick == GetCurrentWorld()->tick && unit.BesiegedSince < 0 &&
+        unit.Owner == city.OwnerInSiege && IsHuman(unit.Owner))
+        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, city.Relief.reason);
+}
+
 void SiegeTick(Unit& unit, bool full) {
-    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    bool anyFell = false;
+    erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
+        anyFell |= node.unit && !IsAlive(*node.unit) && node.unit->Owner != unit.Owner;
+        return !node.unit || !IsOperational(*node.unit);
+    });
     if (!full) return;
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.BesiegedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
     const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
     if (!besiegers) {
-        if (besieged) EndSiege(unit);
+        if (!besieged) return;
+        if (unit.City && IsPlayer(unit.Owner)) PlanReliefNotice(unit, anyFell);
+        EndSiege(unit);
         return;
     }
     if (!besieged) {
         StartSiege(unit, besiegers);
         return;
     }
-    if (unit.City) unit.City->OwnerInSiege = unit.Owner;
+    if (unit.City) NoteSiege(unit, besiegers);
     if (besiegers != unit.BesiegedBy) {
         if (unit.BesiegedBy) PostBesieged(unit, besiegers);
         unit.BesiegedBy = besiegers;
@@ -127,6 +166,7 @@ void StartSiege(Unit& unit, PlayerSet players) {
     unit.NotifyFlags |= NotifySiege;
     PostBesieged(unit, players);
     if (!unit.City) return;
+    NoteSiege(unit, players);
     int64_t& next = unit.City->NextSiegeNoticeTick;
     const bool isUndone = next >= now + TicksBetweenNotices;  // a pause has taken back the tick that told of it
     if (IsHuman(unit.Owner) && (next < now || isUndone)) {

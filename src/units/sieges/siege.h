@@ -19,6 +19,7 @@ bool HasBeenTakenSince(const Unit& city, int64_t tick, int player);
 bool HasHostileIntentToward(const Unit& unit, int player);
 
 void SiegeTick(Unit& unit, bool full);
+void TellOfRelief(const Unit& unit);  // of a city, every tick
 void StartSiege(Unit& unit, PlayerSet players);
 void EndSiege(Unit& unit);
 void TakeCity(Unit& unit, PlayerSet players);

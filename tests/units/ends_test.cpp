@@ -75,6 +75,28 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     EXPECT_FALSE(tank.OnMap);
 }
 
+TEST_F(Ends, WhoLosesItsTargetSaysSoAlsoWhereItGoesBackToItsLeader) {
+    Unit &frigate = Add("Frigate", LocalPlayer, AtSea(0)),
+         &submarine = Add("AttackSubmarine", LocalPlayer, AtSea(0, 40));
+    GiveOrder(submarine, InitUnitOrder(otFollow, frigate.Position, &frigate), true);
+    ASSERT_TRUE(Play([&] { return submarine.Group && submarine.Group->leader == &frigate; }, 100));
+    for (Unit* attacker : {&submarine, &frigate}) {  // who leads speaks for both
+        Unit& target = Add("MissileBoat", enemy, AtSea(-900));
+        auto know = [&](bool isKnown) {
+            Stage([=, uid = target.UID] { FindUnitByUID(uid)->Visibility[LocalPlayer].ghost = isKnown; });
+        };
+        know(true);
+        Attack(*attacker, target);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(submarine, otAttack); }, 100));
+        know(false);
+        ClearEventLog();
+        ASSERT_TRUE(Play([&] { return !HasOrderOfKind(submarine, otAttack) && !EventLog.empty(); }, 100));
+        ASSERT_EQ(EventLog.size(), 1);
+        EXPECT_EQ(EventLog.front().about.unit, attacker);
+        EXPECT_EQ(EventLog.front().about.value, TargetEscaped);
+    }
+}
+
 TEST_F(Ends, WhenFuelIsSpentTheJournalSaysWhetherABaseHadRoom) {
     auto fallsFor = [&](int reason) {
         const Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 0, 500));

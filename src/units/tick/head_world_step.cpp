@@ -8,6 +8,7 @@
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/schedule.h"
+#include "state/units/unit_group.h"
 #include "state/world_events.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
@@ -162,10 +163,23 @@ void HeadStep::FollowTerrain() {
     if (matters(terrain) || matters(terrainBefore)) ResetContacts(unit);
 }
 
+// Whoever attacks with the leader loses the target with him, and he alone says so.
+bool LeaderAttacked(const Unit& unit, const Unit* target) {
+    const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+    if (!leader || !target) return false;
+    return std::ranges::any_of(leader->CurrentOrder, [&](const UnitOrder& order) { return order.target == target; }) ||
+           std::ranges::any_of(leader->DoneOrders, [&](const UnitOrder& done) {
+               return done.targetUID == target->UID && done.created == CurrentWorldTick();
+           });
+}
+
 void HeadStep::ReportOrdersDone() {
     const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
-    // The guest's way ashore still stands in the list, or that of an aircraft home.
-    const bool turnsBack = outcome.end == NoWayThere && unit.Type->AutoReturn && !unit.CurrentOrder.empty();
+    // The guest's way ashore still stands in the list, that of an aircraft home, or the one back to the leader.
+    const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
+    const bool followsAgain = outcome.end != CarriedOut && next == otFollow &&
+                              !(outcome.end == TargetEscaped && LeaderAttacked(unit, outcome.attackedUnit));
+    const bool turnsBack = followsAgain || (outcome.end == NoWayThere && unit.Type->AutoReturn && next != otNone);
     if (tells && (outcome.end == NoLandingThere || turnsBack)) PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {

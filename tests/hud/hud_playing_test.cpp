@@ -530,6 +530,23 @@ TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {
     EXPECT_EQ(GetMouseCursor(), CursorDisabled);
 }
 
+// Whatever the mouse comes from, and however few frames it has been there.
+TEST_F(HudPlaying, AHastyClickOnAShipSendsTroopsAboard) {
+    const GlobePoint port = FindCityByName("Barcelona", true)->Position;
+    game.LookAt(port.mapX, port.mapY, 24);
+    Unit& tank = *game.AddUnit("Tank", 0, port.mapX - 0.002f, port.mapY);
+    const Unit& ship = *game.AddUnit("LandingShip", 0, port.mapX + 0.0015f, port.mapY + 0.002f);
+    game.SetSpeed(0);
+    Select(tank);
+    for (int frames = 0; frames < 4; frames++) {
+        game.MoveMouse(OnScreen(ResearchButton));
+        game.MoveMouse(RunningGame::OnScreen(ship), false);
+        game.Frames(frames);
+        game.Do("click 3");
+        EXPECT_FALSE(GetClickAnswer().refused) << frames << " frames: " << GetClickAnswer().words;
+    }
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

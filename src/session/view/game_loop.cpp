@@ -135,6 +135,8 @@ void CheckForExit() {
         GameLoop.exitRequested = true;
 }
 
+bool IsPointerOnHud() { return IsMouseOverHud() || GetPlacementUnit(); }
+
 void ShowHandToWorld() {
     float x = 0, y = 0;
     ScreenToMapInView(*CurrentMap, float(Input.mouse.x), float(Input.mouse.y), x, y);
@@ -264,7 +266,7 @@ void GameScreen::TakeInput() {
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
 
-    m_pointerOnHud = IsMouseOverHud() || GetPlacementUnit();
+    m_pointerOnHud = IsPointerOnHud();
     RenewOrderPreview(worldFree);
     if (event && event->kind == KeyInput) HandleGameKeyEvent(*event);
     if (event && event->kind == MouseInput) HandleGameMouseEvent(*event, m_pointerOnHud);
@@ -288,6 +290,8 @@ void GameScreen::FinishFrame() {
     HoldMouse();
     m_mouseShown = m_mouseOnMap == Input.mouse ? Input.mouse : ScreenPoint{-1, -1};
     DrawHud(m_pointerOnHud);
+    // The mouse has just left the HUD, and nobody has looked yet what lies under it on the map.
+    if (m_pointerOnHud && !IsPointerOnHud()) m_mouseShown = {-1, -1};
     if (IsNetworkGame()) DrawNetworkOverlay();
     FlushAllTextLayers();
     RefreshMousePosition();

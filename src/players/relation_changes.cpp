@@ -221,7 +221,9 @@ void Surrender(int player) {
     Happened.sideSurrendered(player);
 }
 
+// Who is at war already asks for none: there may be peace by the time that the request is answered.
 void QueueRelationChange(int player, int other, int relation, int parameter) {
+    if (relation == RelationWar && other >= 0 && IsAtWarWith(player, other)) return;
     std::vector<QueuedChange>& changes = queuedChanges[CurrentWorldHalf()];
     for (QueuedChange& queued : changes) {
         bool samePair =

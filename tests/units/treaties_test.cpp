@@ -75,6 +75,17 @@ TEST_F(Treaties, HoldWhenWhatWasFiredBeforeThemIsSeen) {
     EXPECT_FALSE(IsAtWarWith(enemy, LocalPlayer));
 }
 
+// The shown world still sees the last hits of the war when peace is made.
+TEST_F(Treaties, HoldWhenTheyAreMadeAmidAFight) {
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& other = Add("Tank", enemy, Near("Madrid", 80, 0));
+    Attack(tank, other);
+    ASSERT_TRUE(Play([&] { return Deciding(other).power < other.power; }, 2000));
+    Relate(LocalPlayer, enemy, RelationPeace);
+    Play(300);
+    EXPECT_FALSE(IsAtWarWith(LocalPlayer, enemy));
+}
+
 TEST_F(Treaties, WhatWasFiredAtAnEnemyIsNoTreasonWhenHeJoinsTheAlliance) {
     Add("RadarStation", enemy, Near("Moscow", 3200, 0));
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));

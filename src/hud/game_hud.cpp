@@ -235,6 +235,12 @@ void SetHudSelectedUnit(Unit* unit) {
     if (Hud) Hud->selectedUnit = unit;
 }
 
+void UpdateHudSelection() {
+    if (!Hud || !displayWorld || LocalPlayer < 0) return;
+    AdoptSelectedUnit(*Hud);
+    CollectSelection(*Hud);
+}
+
 void SetHoveredSelectionGroup(int number) {
     if (Hud) Hud->hoveredGroup = number;
 }

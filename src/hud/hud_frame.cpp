@@ -12,6 +12,7 @@
 #include "hud/hud_parts.h"
 #include "hud/news.h"
 #include "hud/units/group_selection.h"
+#include "hud/units/selection.h"
 #include "hud/world_notices.h"
 #include "menus/main/slides.h"
 #include "net/chat_log.h"
@@ -199,8 +200,7 @@ void DrawJournal(GameHud& hud) {
 // All but the open plan, which lies over it.
 void DrawPlayersControls(GameHud& hud, bool pointerOverHud) {
     RefillFromStockpileIfRequested(hud.selectedUnit);
-    AdoptSelectedUnit(hud);
-    CollectSelection(hud);
+    UpdateHudSelection();
     const bool panelShown = IsAnySidePanelShown(), unitShown = hud.selectedUnit && !panelShown && !hud.placement.ghost;
     float limit = ScreenHeight() + OffsetY(MiniMenu2_Background) + OffsetY(Main2_Research_Button) - Sy(64);
     if (panelShown)

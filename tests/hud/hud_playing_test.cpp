@@ -547,6 +547,22 @@ TEST_F(HudPlaying, AHastyClickOnAShipSendsTroopsAboard) {
     }
 }
 
+// While the first click waits until the player can see what lies there, the others come and wait behind it.
+TEST_F(HudPlaying, AHastyPlayerChoosesAGroupAndSendsItOff) {
+    Unit& tank = AddAndSelect("Tank");
+    Unit& other = *game.AddUnit("Tank", 0, tank.Position.mapX + 0.002f, tank.Position.mapY);
+    game.SetSpeed(0);
+    other.Selected = true;
+    game.Frames(2);
+    AssignSelectionGroup(0);
+    const ScreenPoint goal = game.OnScreen(tank.Position.mapX, tank.Position.mapY + 0.01f);
+    game.MoveMouse(OnScreen(ResearchButton));
+    game.Do("mousemove --window " + GetWindowName() + " " + std::to_string(goal.x) + " " + std::to_string(goal.y) +
+            " click 1 key 1 click 3");
+    game.Frames(5);
+    EXPECT_TRUE(HasOrderOfKind(tank, otGoto) && HasOrderOfKind(other, otGoto));
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

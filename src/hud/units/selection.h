@@ -9,5 +9,6 @@ struct Unit;
 Unit* GetSelectedUnit();
 void SetHudSelectedUnit(Unit* unit);
 std::vector<Unit*> GetSelectedUnitList();  // of several selected units; empty while there is one
+void UpdateHudSelection();                 // with each frame, and before a click between two
 // The unit is about to go: nothing of the HUD may refer to it any more.
 void ForgetHudUnit(const Unit& unit);

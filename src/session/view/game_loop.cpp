@@ -266,6 +266,7 @@ void GameScreen::TakeInput() {
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
 
+    if (event) UpdateHudSelection();
     m_pointerOnHud = IsPointerOnHud();
     RenewOrderPreview(worldFree);
     if (event && event->kind == KeyInput) HandleGameKeyEvent(*event);

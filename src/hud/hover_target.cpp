@@ -40,9 +40,14 @@ Unit* FindTarget(bool pointerOverHud) {
 }  // namespace
 
 Unit* FindHoveredUnit() {
+    // The square around a model also covers its neighbours.
+    auto isModelHit = [](const UnitNode& node) { return HitTestModel(*node.unit, MouseX(), MouseY()); };
+    const bool onModel = std::ranges::any_of(displayWorld->units, isModelHit);
     Unit* best = HoveredMarkerUnit;
     for (const UnitNode& node : displayWorld->units)
-        if (IsUnderMouse(*node.unit) && (!best || !best->Selected || IsNearer(node.unit, best))) best = node.unit;
+        if ((onModel ? isModelHit(node) : IsUnderMouse(*node.unit)) &&
+            (!best || !best->Selected || IsNearer(node.unit, best)))
+            best = node.unit;
     return best;
 }
 

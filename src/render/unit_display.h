@@ -32,6 +32,7 @@ float GetScreenFlightAngle(const Unit& unit);
 float ScreenAngleOfDirection(const GlobePoint& point, const Vec3& direction, float climb = 0);
 void UpdateModelFrame(Unit& unit, float screenHeading);  // the frame of its movie for where it heads
 bool HitTestLabel(const Unit& unit, float x, float y);
+bool HitTestModel(const Unit& unit, float x, float y);  // where it is drawn as one
 void MarkLoadedLauncherSlots(Unit& unit);
 extern Unit* HoveredMarkerUnit;  // its mark on the map lies under the mouse
 

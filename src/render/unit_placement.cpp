@@ -192,6 +192,10 @@ void PlaceUnits(WorldFrame& frame) {
     MakeElbowRoom(*frame.world, frame.map);
 }
 
+bool HitTestModel(const Unit& unit, float x, float y) {
+    return unit.DrawState.modelShown && HitTestLabel(unit, x, y) && BodyOf(unit).Contains(x, y);
+}
+
 bool HitTestLabel(const Unit& unit, float x, float y) {
     if (!CurrentMap || !unit.DrawState.drawn) return false;
     const MapStruct& map = *CurrentMap;

@@ -19,9 +19,11 @@
 #include "remote_wire.h"
 #include "render/map_camera.h"
 #include "render/unit_display.h"
+#include "render/unit_view.h"
 #include "running_game.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_cursor.h"
+#include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "state/alliance.h"
 #include "state/relations.h"
@@ -260,6 +262,21 @@ TEST_F(HudPlaying, BesideTheSelectedUnitTheNearestMiddleIsUnderTheMouse) {
     ASSERT_TRUE(HitTestLabel(tank, float(truckPlace.x), float(truckPlace.y)));
     for (const Unit* unit : {&tank, &truck}) {
         game.MoveMouse(game.OnScreen(*unit));
+        EXPECT_EQ(TheHud().hoveredUnit, unit);
+    }
+}
+
+TEST_F(HudPlaying, AModelIsUnderTheMouseAndNotTheSquareOfItsNeighbour) {
+    game.LookAt(0.508f, 0.24f, CurrentMap->MaxScale);
+    std::vector<Unit*> units;
+    for (const float step : {0.f, 1.f, 2.f, 3.f})
+        units.push_back(game.AddUnit("Tank", 0, 0.507f + 0.0005f * step, 0.24f + 0.0003f * step));
+    game.Frames(90);  // the view goes to the new units, and they make room for each other
+    ClearUnitSelection();
+    for (const Unit* unit : units) {
+        ASSERT_TRUE(unit->DrawState.modelShown);
+        const Vec2 middle = BodyOf(*unit).Centre();
+        game.MoveMouse({int(middle.x), int(middle.y)});
         EXPECT_EQ(TheHud().hoveredUnit, unit);
     }
 }

@@ -35,7 +35,18 @@
 
 namespace {
 
-using War = WatchedWar;
+class War : public WatchedWar {
+  protected:
+    // It ends with the first shot.
+    void AttackInTheTimeThatIsTold(Unit& unit, const char* name) {
+        Unit& city = *CityNamed(name).CityUnit.reference;
+        const int told = TimeToTicks(EstimateOrderTime(unit, InitUnitOrder(otAttack, city.Position, &city)));
+        const int64_t start = referenceWorld->tick;
+        Attack(unit, city);
+        EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 8000));
+        EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+    }
+};
 
 bool Fires(const char* shooter, const char* missile) {
     return std::ranges::any_of(referenceWorld->missiles, [&](const UnitNode& node) {
@@ -708,12 +719,7 @@ TEST_F(War, TheTimeInTheLineOfAnAttackIsToldOnceTheLauncherIsNearEnough) {
 TEST_F(War, TheTimeThatAnAttackNeedsIsThatOfTheWayRoundTheWater) {
     Unit& tank = Add("Tank", LocalPlayer, Near("Arkhangelsk", -50, -230));
     Play(30);
-    Unit& city = *CityNamed("Arkhangelsk").CityUnit.reference;
-    const int told = TimeToTicks(EstimateOrderTime(tank, InitUnitOrder(otAttack, city.Position, &city)));
-    const int64_t start = referenceWorld->tick;
-    Attack(tank, city);
-    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 8000));
-    EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+    AttackInTheTimeThatIsTold(tank, "Arkhangelsk");
 }
 
 TEST_F(War, TheTimeThatAnArmyNeedsToAttackIsThatOfItsSlowestMember) {
@@ -721,12 +727,7 @@ TEST_F(War, TheTimeThatAnArmyNeedsToAttackIsThatOfItsSlowestMember) {
     Unit& guns = Add("Artillery", LocalPlayer, Near("Moscow", -300, 0));
     GiveOrder(guns, InitUnitOrder(otFollow, guns.Position, &tank), true);
     ASSERT_TRUE(Play([&] { return guns.Group && guns.Group->leader == &tank; }, 100));
-    Unit& city = *CityNamed("Moscow").CityUnit.reference;
-    const int told = TimeToTicks(EstimateOrderTime(tank, InitUnitOrder(otAttack, city.Position, &city)));
-    const int64_t start = referenceWorld->tick;
-    Attack(tank, city);
-    EXPECT_TRUE(Play([&] { return !referenceWorld->missiles.empty(); }, 8000));
-    EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
+    AttackInTheTimeThatIsTold(tank, "Moscow");
 }
 
 // Who leads the column waits for a launcher that stands in its place, also when he only goes on as before.

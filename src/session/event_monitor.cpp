@@ -207,6 +207,8 @@ enum {
     HitByUnseenText = 4903,
     NotReadyText = 4905,
     OutOfArmsText = 4906,
+    NoWeaponAgainstText = 4908,
+    ShorterReachText = 4909,
     NoEnemyText = 4990,
 };
 
@@ -330,27 +332,50 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
     return armed >= several && 2 * inReach < armed;
 }
 
+struct KillersArms {
+    const MissileType* weapon = nullptr;  // where it tells more than the strength does
+    float reach = 0;
+};
 // Of aircraft the weapon counts, since they come as near as they like.
-std::string NameWithArms(const Unit& killer, const Unit* lost) {
-    if (lost && killer.ConfigUsed && IsFlyingClass(killer.Type->UnitClass))
+KillersArms GetArms(const Unit& killer, const Unit* lost) {
+    const bool flies = IsFlyingClass(killer.Type->UnitClass);
+    if (lost && killer.ConfigUsed && flies)
         for (const MissileLoadEntry& weapon : GetMissilesForUnit(*killer.ConfigUsed, killer))
             if (CanBeUsedAgainstType(*weapon.type, lost->Type) && IsMissileTypeAvailable(*weapon.type, killer.Owner))
-                return FormatText(GetUIString(WeaponReachText), NameOf(killer.Type),
-                                  NameOf(weapon.type->CompanionUnitType),
-                                  std::lround(GetEngagementRange(*weapon.type, &killer, lost, false, true)));
-    const float reach = IsFlyingClass(killer.Type->UnitClass) ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons);
-    return reach < 1 ? NameOf(killer.Type)
-                     : FormatText(GetUIString(KillerReachText), NameOf(killer.Type), std::lround(GetFullPower(killer)),
-                                  std::lround(reach));
+                return {weapon.type, GetEngagementRange(*weapon.type, &killer, lost, false, true)};
+    return {.reach = flies ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons)};
 }
 
-// Why it didn't fire back.
+std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
+    if (arms.weapon)
+        return FormatText(GetUIString(WeaponReachText), NameOf(killer.Type), NameOf(arms.weapon->CompanionUnitType),
+                          std::lround(arms.reach));
+    return arms.reach < 1 ? NameOf(killer.Type)
+                          : FormatText(GetUIString(KillerReachText), NameOf(killer.Type),
+                                       std::lround(GetFullPower(killer)), std::lround(arms.reach));
+}
+
+// Why it didn't fire back, or couldn't have.
 std::string AddHelplessness(const std::string& loss, const Unit& lost) {
     if (GetLongestActivationDelay(lost) > 0) return FormatText(GetUIString(NotReadyText), loss);
     const bool isEmpty =
         !lost.Missiles.empty() &&
         std::ranges::none_of(lost.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; });
     return isEmpty ? FormatText(GetUIString(OutOfArmsText), loss) : loss;
+}
+
+// What is used up or switched off counts too, and so do the guests: with them it could have fired. Of the unarmed
+// everyone knows that they are; a jammer is no weapon.
+std::string AddInferiority(const std::string& loss, const Unit& lost, const Unit& killer, float killersReach) {
+    auto isWeapon = [](const MissileLoadEntry& entry) { return CanBeUsedAgainstClassMask(*entry.type, ~0u); };
+    if (std::ranges::none_of(lost.Missiles, isWeapon)) return loss;
+    float reach = EvaluateWeaponRange(lost, &killer, AllWeapons);
+    for (const MissileLoadEntry& weapon : lost.Missiles)
+        if (IsMissileTypeAvailable(*weapon.type, lost.Owner))
+            reach = std::max(reach, GetEngagementRange(*weapon.type, &lost, &killer, false, true));
+    if (reach < 0) return FormatText(GetUIString(NoWeaponAgainstText), loss);
+    const bool isOutranged = std::lround(reach) < std::lround(killersReach) && reach < DistanceKmToUnit(lost, &killer);
+    return isOutranged && reach >= 1 ? FormatText(GetUIString(ShorterReachText), loss, std::lround(reach)) : loss;
 }
 
 // Where aircraft took off, as far as the player knows the place.
@@ -377,15 +402,15 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     if (event.unit2 && killer->Owner == event.unit2->Owner)
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
-    std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                  NameWithArms(*killer, event.unit2), KnownOwnerOf(killer));
-    if (IsOperational(*killer)) {
-        if (!killer->Visibility[LocalPlayer].vis)
-            loss = FormatText(GetUIString(OutOfSightText), loss);
-        else if (AreMostOutOfReach(*killer, event.position))
-            loss = FormatText(GetUIString(OutOfReachText), loss);
-    }
+    const KillersArms arms = GetArms(*killer, event.unit2);
+    const std::string news = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
+                                        NameWithArms(*killer, arms), KnownOwnerOf(killer));
+    std::string loss = news;
+    const bool isThere = IsOperational(*killer), isSeen = isThere && killer->Visibility[LocalPlayer].vis;
+    if (isThere && !isSeen) loss = FormatText(GetUIString(OutOfSightText), loss);
+    if (isSeen && AreMostOutOfReach(*killer, event.position)) loss = FormatText(GetUIString(OutOfReachText), loss);
     if (event.unit2) loss = AddHelplessness(loss, *event.unit2);
+    if (event.unit2 && isSeen && loss == news) loss = AddInferiority(loss, *event.unit2, *killer, arms.reach);
     loss = AddHomeBase(loss, *killer);
     const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
     return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;

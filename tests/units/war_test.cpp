@@ -434,6 +434,17 @@ TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
     }
 }
 
+TEST_F(War, TheNewsOfALossSaysWhetherTheShipWasDefencelessOrOutranged) {
+    Add("Awacs", LocalPlayer, AtSea(0, 150));
+    for (const auto& [name, words] : {std::pair("MissileBoat", "It has no weapon against that"),
+                                      {"Frigate", "Against that its weapons reach only 28 km"}}) {
+        Unit& ship = Add(name, LocalPlayer, AtSea(0));
+        Attack(Add("StealthBomber", enemy, AtSea(200)), ship);
+        ASSERT_TRUE(Play([&] { return !EventLog.empty() && EventLog[0].about.unit2 == &ship; }, 3000)) << name;
+        EXPECT_NE(EventLog[0].text.find(words), std::string::npos) << EventLog[0].text;
+    }
+}
+
 // The leader stands and fires while the faster member still closes in.
 TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
     Unit& leader = Add("Artillery", LocalPlayer, Near("Madrid", 100, 130));

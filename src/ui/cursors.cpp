@@ -258,8 +258,11 @@ void DrawCursorAndOverlays() {
     UpdateHoverTexts();
     DrawMessagePopup();
     UpdateTimedMessages();
+    if (DoesMessagePopupHoldMouse()) {  // the pointer tells nothing of what lies behind it
+        SetMouseCursor(CursorStandard);
+        ClearCursorTooltip();
+    }
     DrawCursor();
-    if (DoesMessagePopupHoldMouse()) ClearCursorTooltip();  // of what lies behind it
     if (const Vec2 words = PlaceBesidePointer(Input.mouse);
         IsPointerOnRefusal() || DrawCursorTooltip(words.x, words.y) == 0)
         DrawRefusal();

@@ -531,7 +531,7 @@ TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
     EXPECT_NE(explain().find("declare war first"), std::string::npos);
     SurrenderPlayer((*foreign)->Owner);
     game.RunTicks(2);
-    EXPECT_EQ(explain(), "Right click: go there and take it");
+    EXPECT_EQ(explain(), "Right click: your troops go there and take it");
 }
 
 TEST_F(HudPlaying, ThePointerRefusesToSendPlanesOverLandThatPeaceCloses) {

@@ -41,7 +41,7 @@ constexpr Battle Battles[] = {
 
 constexpr int64_t Second = 60, LongestBattle = 600 * Second, CommandPeriod = 10;
 constexpr float FirstDistancesKm[] = {100, 140, 180, 220};
-constexpr float FurtherAtSeaKm = 400;  // there groups are wide, and meet where neither can fire yet
+constexpr float FurtherAtSeaKm = 400;  // there weapons reach far, and groups meet where neither can fire yet
 // The steppe between the Caspian and the Aral Sea, and the North Atlantic: no city sees that far.
 constexpr Vec2 OnLand{0.5f + 57.0f / 360, 0.5f - 47.5f / 180}, AtSea{0.5f - 35.0f / 360, 0.5f - 45.0f / 180};
 

@@ -20,6 +20,7 @@
 #include "state/units/unit_group.h"
 #include "state/units/unit_lookup.h"
 #include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
@@ -443,6 +444,20 @@ TEST_F(War, TheNewsOfALossSaysWhetherTheShipWasDefencelessOrOutranged) {
         ASSERT_TRUE(Play([&] { return !EventLog.empty() && EventLog[0].about.unit2 == &ship; }, 3000)) << name;
         EXPECT_NE(EventLog[0].text.find(words), std::string::npos) << EventLog[0].text;
     }
+}
+
+TEST_F(War, AFrigateCoversAllThatSailWithHerAgainstBombers) {
+    Unit& frigate = Add("Frigate", LocalPlayer, AtSea(0));
+    std::vector<const Unit*> fleet;
+    for (const UnitType* type : UnitTypes()) {
+        if ((type->UnitClass != NavalClass && type->UnitClass != SubwaterClass) || type->Speed <= 0) continue;
+        Unit& ship = Add(type->Name.c_str(), LocalPlayer, AtSea(20));
+        GiveOrder(ship, InitUnitOrder(otFollow, frigate.Position, &frigate), true);
+        fleet.push_back(&ship);
+    }
+    Play(2000);
+    const float reach = EvaluateWeaponRange(frigate, &Add("Bomber", enemy, AtSea(1000)), OwnWeapons);
+    for (const Unit* ship : fleet) EXPECT_LT(DistanceKmToUnit(*ship, &frigate), reach) << ship->Type->Name;
 }
 
 // The leader stands and fires while the faster member still closes in.

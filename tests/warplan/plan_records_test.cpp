@@ -111,6 +111,7 @@ TEST_F(Plans, OldSectionsBecomeOneSubPlanAndStrangeOnesDoNoHarm) {
 TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    strike.Untimed = true;
     Run(strike, PlayerAISubPlan::Restart);
     MakePlan({"Tank"}, {"AirBase"});
     strike.Duration = 0;  // the next wave follows
@@ -123,6 +124,7 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     TakeCommand();
     EXPECT_EQ(TableText(), before);
     EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->InternalSync) << "only the player changes it";
+    EXPECT_FALSE(ThePlans.Slots[0]->SubPlans[0]->IsTimed()) << "further waves would wait";
     EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 20000));
 }
 

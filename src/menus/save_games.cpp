@@ -170,6 +170,7 @@ bool WriteSave(const std::string& folder, const std::string& name, bool multipla
 
 void AutoSave(bool multiplayer) {
     AwaitAutoSave();
+    if (headWorld) CatchUpWithHeadWorld();  // a guest may be far behind the host
     const std::string folder = PickRotatingSlot("AUTO", multiplayer) + "/";
     auto finish = BeginSave(folder, NameRotatingSave(AutomaticSaveText), multiplayer);
     UnderWay().folder = folder;

@@ -486,9 +486,13 @@ void CatchUpWithHeadWorld() {
     while (!*thinkers);
     const PlanWorldHold plans;
     TakeUpWhatWaited();
-    if (headWorld && !IsNetworkGame() && !Session.PauseBarrierActive)
-        Session.AllowedTick = std::max<int64_t>(Session.AllowedTick, headWorld->tick);
+    if (headWorld && !Session.pauseAwaited) {
+        const int64_t allowed = Session.AllowedTick;
+        const int64_t last = Session.PauseBarrierActive ? DelayPastBlockingMessages(allowed) : headWorld->tick;
+        if (last > allowed) SendTickHeartbeat(last, Session.SpeedMultiplier, -1);
+    }
     while (CanAdvanceReferenceWorld() && !referenceWorld->gameOver) RunReferenceTick();
+    ApplyDueMessages();  // while time stands still no tick does it
 }
 
 bool GetAchievedSpeedRatio(SimulationSpeed& speed) {

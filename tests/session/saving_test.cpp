@@ -9,7 +9,9 @@
 #include "hud/units/group_selection.h"
 #include "menus/save_games.h"
 #include "menus/single_player.h"
+#include "net/messages/pause.h"
 #include "players/land/ownership_jobs.h"
+#include "remote_wire.h"
 #include "render/unit_display.h"
 #include "script/published_actions.h"
 #include "seams/leaders.h"
@@ -174,6 +176,32 @@ TEST(Saving, AFolderHoldsTheFilesOfItsKindAndNoneOfTheSaveBefore) {
     game.screen.reset();
     game.Enter();
     EXPECT_LE(AutoSaveCountdown, 12);
+}
+
+TEST(Saving, EverySaveHasTheOrderOfAMomentAgo) {
+    Battle game;
+    const auto isSaved = [&](const std::function<void()>& before, const std::function<bool()>& save) {
+        game.SetSpeed(1);
+        Unit& tank = *game.Add("Tank", 0, Near("Madrid", -50, 130));
+        game.Frames(3);
+        before();
+        GiveOrder(tank, InitMoveOrder(Near("Madrid", 200, 130)), true);
+        EXPECT_TRUE(save());
+        return HasOrderOfKind(tank, otGoto);  // in the world that was written
+    };
+    const auto saveQuickly = [] { return QuickSave(IsNetworkGame()); };
+    const auto saveWhenDue = [&] {
+        AutoSavePeriod = 30;
+        AutoSaveCountdown = 0;
+        return game.RunUntil([] { return AutoSaveCountdown > 0; }, 2);
+    };
+    const auto startPause = [] { RequestPause(false); };
+    const auto standStill = [&] { RequestPause(false), game.Frames(20); };
+    EXPECT_TRUE(isSaved([] {}, saveWhenDue));
+    EXPECT_TRUE(isSaved(startPause, saveQuickly));
+    EXPECT_TRUE(isSaved(standStill, saveQuickly));
+    ConnectWire(0, 1);
+    EXPECT_TRUE(isSaved([] {}, saveQuickly));
 }
 
 TEST(Saving, TheJournalKeepsItsTextsAndWhatPauses) {

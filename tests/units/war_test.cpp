@@ -450,7 +450,7 @@ TEST_F(War, AFrigateCoversAllThatSailWithHerAgainstBombers) {
     Unit& frigate = Add("Frigate", LocalPlayer, AtSea(0));
     std::vector<const Unit*> fleet;
     for (const UnitType* type : UnitTypes()) {
-        if ((type->UnitClass != NavalClass && type->UnitClass != SubwaterClass) || type->Speed <= 0) continue;
+        if (!IsShipClass(type->UnitClass) || type->Speed <= 0) continue;
         Unit& ship = Add(type->Name.c_str(), LocalPlayer, AtSea(20));
         GiveOrder(ship, InitUnitOrder(otFollow, frigate.Position, &frigate), true);
         fleet.push_back(&ship);

@@ -2,6 +2,7 @@
 #include "hud/economy/description_panels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -322,13 +323,15 @@ float DrawTypePicture(const UnitType& type, int player, const Box& panel, float 
     return box.height;
 }
 
-std::string NameTargets(int32_t classes) {
+// "ground forces 44, aircraft 28"
+std::string NameTargets(const std::array<float, UnitClassCount>& reachByClass) {
     constexpr std::pair<int, int> names[] = {{GroundClass, 3585},      {CityClass, 3586},     {NavalClass, 3587},
                                              {SubwaterClass, 3588},    {AirborneClass, 3589}, {MissileClass, 3590},
                                              {HighMissileClass, 4502}, {SatelliteClass, 3591}};
     std::string text;
     for (const auto& [unitClass, name] : names)
-        if (classes >> unitClass & 1) text += (text.empty() ? "" : ", ") + std::string(GetUIString(name));
+        if (const long reach = std::lround(reachByClass[size_t(unitClass)]); reach > 0)
+            text += (text.empty() ? "" : ", ") + std::string(GetUIString(name)) + " " + std::to_string(reach);
     return text;
 }
 
@@ -345,16 +348,20 @@ void AddFigures(Column& column, const UnitType& type, int player) {
     column.AddValue(DescribedSpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
     column.AddValue(DescribedFlightText, GetRange(type, player));
     column.AddValue(StrengthText, GetPower(type, player));
-    float reach = 0;
-    int32_t targets = 0;
+    float farthest = 0;
+    std::array<float, UnitClassCount> reachByClass{};
     for (const WeaponConfig& config : type.WeaponConfigs)
         for (const MissileLoadEntry& weapon : GetMissilesForUnitType(config, player, type)) {
             if (weapon.type->HideRange || !IsMissileTypeAvailable(*weapon.type, player)) continue;
-            reach = std::max(reach, GetEngagementRangeForUnitType(*weapon.type, player, type, nullptr, true));
-            targets |= weapon.type->CanBeUsedAgainst;
+            const float reach = GetEngagementRangeForUnitType(*weapon.type, player, type, nullptr, true);
+            farthest = std::max(farthest, reach);
+            for (size_t target = 0; target < reachByClass.size(); target++)
+                if (weapon.type->CanBeUsedAgainst & ClassBit(int(target)))
+                    reachByClass[target] = std::max(reachByClass[target], reach);
         }
-    column.AddValue(WeaponsReachText, reach);
-    if (targets) column.AddText(FormatText(GetUIString(AgainstText), NameTargets(targets)), 2, PaletteDim, Left);
+    column.AddValue(WeaponsReachText, farthest);
+    if (const std::string targets = NameTargets(reachByClass); !targets.empty())
+        column.AddText(FormatText(GetUIString(AgainstText), targets), 2, PaletteDim, Left);
     column.AddText(NameWeaponsToResearch(type, player), 2, PaletteWarning, Left);
 }
 

@@ -44,14 +44,14 @@ void NormaliseView(MapStruct& map) {
 }
 
 void Pan(MapStruct& map, float dx, float dy) {
-    if (dx != 0 || dy != 0) map.CameraFlight.Active = false;
+    if (dx != 0 || dy != 0) map.CameraFlight.Stop();
     map.MapShiftX += dx;
     map.MapShiftY += dy;
     NormaliseView(map);
 }
 
 void ZoomAt(MapStruct& map, float factor, float screenX, float screenY) {
-    map.CameraFlight.Active = false;
+    map.CameraFlight.Stop();
     float x = 0, y = 0;
     bool onGlobe = false;
     if (map.GlobeView) {
@@ -149,6 +149,7 @@ bool CameraFlight::Start(MapStruct& map, int64_t duration, float toX, float toY)
     ToX = toX;
     ToY = toY;
     Active = true;
+    Unasked = false;
     return onMap;
 }
 

@@ -279,6 +279,7 @@ void HandleMouseEvent(const ALLEGRO_EVENT& event) {
     record.y = int16_t(Input.mouse.y);
     record.modifiers = Input.modifiers;
     record.tick = UITick;
+    record.time = Input.mouseTime;
     MessagePopupMouseFilter(record);
     if (event.type == SyntheticMoveEvent) record.flags |= MouseMoved;
     Input.ring.Append(record);

@@ -55,6 +55,7 @@ struct InputRecord {
     int16_t wheelW = 0;  // and of the horizontal one
     uint16_t modifiers = 0;
     int64_t tick = 0;
+    int64_t time = 0;       // records of the mouse: when it happened, in nanoseconds of the steady clock
     int32_t character = 0;  // character records: the code point
     int32_t moveX = 0;      // the release that ends a selection box: the way from its first corner
     int32_t moveY = 0;

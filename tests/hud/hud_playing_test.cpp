@@ -580,6 +580,33 @@ TEST_F(HudPlaying, AHastyPlayerChoosesAGroupAndSendsItOff) {
     EXPECT_TRUE(HasOrderOfKind(tank, otGoto) && HasOrderOfKind(other, otGoto));
 }
 
+TEST_F(HudPlaying, WhoGoesOnWhileTheMapGlidesToANewUnitMeansWhatHeHadBeforeHim) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 2);
+    const auto putDownAndGoOn = [&](const GlobePoint& wayside, ScreenPoint next, const char* button) {
+        StartPlacementGhost(FindUnitTypeByName("Tank", true));
+        game.MoveMouse(game.OnScreen(wayside.mapX, wayside.mapY));
+        UseHands("click 1");
+        EXPECT_TRUE(game.RunUntil([] { return CurrentMap->CameraFlight.Active; }, 60));
+        CurrentMap->CameraFlight.EndTick += 600;  // also where frames are slow
+        game.Do("mousemove --window " + GetWindowName() + " " + std::to_string(next.x) + " " + std::to_string(next.y) +
+                " click " + button);
+        game.Frames(10);
+    };
+    game.LookAt(0.52f, 0.27f, 12);
+    const GlobePoint goal(0.508f, 0.245f);
+    putDownAndGoOn({0.503f, 0.24f}, game.OnScreen(goal.mapX, goal.mapY), "3");
+    const OrderList& orders = GetLatestOrders(*GetSelectedUnit());
+    ASSERT_FALSE(orders.empty());
+    EXPECT_LT(orders.back().point.DistanceTo(goal) * KmPerRadian, 30);
+
+    // Only a click on the map fetches the view back.
+    game.LookAt(0.52f, 0.28f, 12);
+    putDownAndGoOn({0.503f, 0.25f}, OnScreen(ResearchButton), "1");
+    EXPECT_TRUE(TheHud().leftPanel.open);
+    EXPECT_LT(CurrentMap->ViewCentre.DistanceTo(GetSelectedUnit()->Position) * KmPerRadian, 30);
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

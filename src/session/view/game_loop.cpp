@@ -229,11 +229,11 @@ bool GameScreen::Pass() {
     return m_newFrame;
 }
 
-// What is clicked while the view is on its way is meant for where it leads: it arrives at once, and when the player can
-// see it there, it takes the click.
+// What is clicked while the view is on its way to where the player has sent it is meant for there: it arrives at once,
+// and when he can see it there, it takes the click.
 bool GameScreen::HasViewArrived() {
     CameraFlight& flight = CurrentMap->CameraFlight;
-    if (flight.Active) {
+    if (flight.Active && !flight.Unasked) {
         if (GameInputPending) flight.EndTick = UITick;
         m_arrival = FrameCounter + 1;
     }
@@ -251,6 +251,26 @@ bool GameScreen::MustWaitForPicture(const InputRecord& event, bool isOldest) {
     return true;
 }
 
+// Who clicks on the map while it glides to what he has put down, or before he can have seen where that led, means what
+// he had before him, and gets it back. For all else that he does the view arrives at once.
+bool GameScreen::MustMoveView(const InputRecord& event) {
+    constexpr int64_t ReactionNanoseconds = 250'000'000;
+    constexpr uint32_t Clicks = LeftDown | LeftUp | RightDown | RightUp;
+    CameraFlight& flight = CurrentMap->CameraFlight;
+    if (!flight.Unasked || !event.IsAction() || event.Is(WheelTurned)) return false;
+    const bool isHasty = m_isGliding || event.time - m_glideSeen < ReactionNanoseconds;
+    if (isHasty && event.kind == MouseInput && event.Is(Clicks) && !IsMouseOverHud())
+        flight.Start(*CurrentMap, 0, flight.FromX, flight.FromY);
+    else if (flight.Active)
+        flight.EndTick = UITick + 1;
+    else
+        return false;
+    m_arrival = FrameCounter + 1;
+    if (event.kind == MouseInput) m_awaitedPlace = {event.x, event.y};
+    PutBackGameInput(event, true);
+    return true;
+}
+
 void GameScreen::HoldMouse() const {
     if (m_awaitedPlace) Input.mouse = *m_awaitedPlace;
 }
@@ -262,7 +282,7 @@ void GameScreen::TakeInput() {
     const InputRecord* event = PollGameInput(isReady, Drags.map, Drags.box);
     if (isReady) m_awaitedPlace.reset();
     if (event) boxWasOpen |= OpenMissedBox(*event);
-    if (event && MustWaitForPicture(*event, isReady)) event = nullptr;
+    if (event && (MustWaitForPicture(*event, isReady) || MustMoveView(*event))) event = nullptr;
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
 
@@ -297,12 +317,14 @@ void GameScreen::FinishFrame() {
     FlushAllTextLayers();
     RefreshMousePosition();
     DrawCursorAndFrameEnd(m_pointerOnHud);
+    if (m_isGliding) m_glideSeen = SteadyClockNow();
     if (!IsWorldFree()) FollowHeadWorld();
     if (IsWorldFree()) {
         UpdateVotes();
         ShowHandToWorld();
         StepReferenceWorld();
     }
+    m_isGliding = CurrentMap->CameraFlight.Active;
     GetSpeedDial().UpdatePauseBudgets();
 }
 

@@ -41,6 +41,7 @@ class GameScreen {
   private:
     bool HasViewArrived();
     bool MustWaitForPicture(const InputRecord& event, bool isOldest);
+    bool MustMoveView(const InputRecord& event);
     void HoldMouse() const;
     void TakeInput();
     void RenewOrderPreview(bool worldFree) const;
@@ -48,7 +49,9 @@ class GameScreen {
 
     int m_outerScreen;
     int64_t m_uiTick, m_frame;
-    int64_t m_arrival = 0;  // the frame that shows where the last flight of the view has led
+    int64_t m_arrival = 0;     // the frame that shows where the last flight of the view has led
+    bool m_isGliding = false;  // the next picture shows a part of such a flight, or its end
+    int64_t m_glideSeen = 0;   // when the last one of them was shown, by the steady clock
     bool m_newUiTick = true, m_newFrame = true;
     bool m_pointerOnHud = false;
 

@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "core/files/mods.h"
+#include "core/ui_clock.h"
 #include "hud/economy/technology_icons.h"
 #include "hud/hud.h"
 #include "hud/hud_skin.h"
@@ -60,6 +61,7 @@ void ShowNewUnit(Unit& unit, bool inFormation) {
         return;
     }
     SelectUnitAndShow(unit, false, arrival == Arrival::PlacedByHand && !GetPlacementUnit());
+    if (CurrentMap && CurrentMap->CameraFlight.StartTick == UITick) CurrentMap->CameraFlight.Unasked = true;
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }
 

@@ -14,11 +14,13 @@ struct CameraFlight {
     float TargetScale = 1;
     float ToX = 0, ToY = 0;
     bool Active = false;
+    bool Unasked = false;  // the player hasn't sent the view there
     float DriftX = 0, DriftY = 0;
     int64_t StartTick = 0, EndTick = 0;  // UI ticks
 
     // From the map point at the screen's centre; false when that lies off the map.
     bool Start(MapStruct& map, int64_t duration, float toX, float toY);
+    void Stop() { Active = Unasked = false; }
     void Update(MapStruct& map);  // once a frame
 };
 

@@ -356,12 +356,13 @@ std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
 }
 
 // Why it didn't fire back, or couldn't have.
-std::string AddHelplessness(const std::string& loss, const Unit& lost) {
+std::string AddHelplessness(const std::string& loss, const Unit& lost, const Unit& killer) {
     if (GetLongestActivationDelay(lost) > 0) return FormatText(GetUIString(NotReadyText), loss);
     const bool isEmpty =
-        !lost.Missiles.empty() &&
         std::ranges::none_of(lost.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; });
-    return isEmpty ? FormatText(GetUIString(OutOfArmsText), loss) : loss;
+    const bool wouldHelp = std::ranges::any_of(
+        lost.Missiles, [&](const MissileLoadEntry& weapon) { return CanBeUsedAgainstType(*weapon.type, killer.Type); });
+    return isEmpty && wouldHelp ? FormatText(GetUIString(OutOfArmsText), loss) : loss;
 }
 
 // What is used up or switched off counts too, and so do the guests: with them it could have fired. Of the unarmed
@@ -409,7 +410,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     const bool isThere = IsOperational(*killer), isSeen = isThere && killer->Visibility[LocalPlayer].vis;
     if (isThere && !isSeen) loss = FormatText(GetUIString(OutOfSightText), loss);
     if (isSeen && AreMostOutOfReach(*killer, event.position)) loss = FormatText(GetUIString(OutOfReachText), loss);
-    if (event.unit2) loss = AddHelplessness(loss, *event.unit2);
+    if (event.unit2) loss = AddHelplessness(loss, *event.unit2, *killer);
     if (event.unit2 && isSeen && loss == news) loss = AddInferiority(loss, *event.unit2, *killer, arms.reach);
     loss = AddHomeBase(loss, *killer);
     const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);

@@ -6,6 +6,7 @@
 #include "remote_wire.h"
 #include "session/peers.h"
 #include "state/game_parameters.h"
+#include "state/player_kind.h"
 
 namespace {
 
@@ -66,6 +67,24 @@ TEST(Returning, WhoDropsOutWhileSomebodyComesToWatchKeepsHisSide) {
     ASSERT_TRUE(FindConnectedPeer(Third));
     EXPECT_EQ(FindConnectedPeer(Third)->slot, 2);
     EXPECT_TRUE(PlayerTable[2].Active);
+}
+
+TEST(Returning, WhoHasSurrenderedComesBackToWatch) {
+    HeadlessGame game;
+    ConnectWire(0, 1);
+    GetSessionSetup().AllowObservers = true;
+    NetPeer named;
+    named.idText = FindConnectedPeer(WirePeer)->idText = PeerIdToText(WirePeer);
+    auto wait = [] { HeadlessGame::RunTo(referenceWorld->tick + 60); };
+    Receive(Encode(SideSurrenders{1}), WirePeer);
+    wait();
+    EXPECT_TRUE(HasSurrendered(1));
+    HandlePeerDeparture(WirePeer, false);
+    Receive(Encode(RejoinWish{{named}}), WirePeer);
+    wait();
+    EXPECT_TRUE(HasSurrendered(1));
+    ASSERT_TRUE(FindConnectedPeer(WirePeer));
+    EXPECT_EQ(FindConnectedPeer(WirePeer)->slot, -1);
 }
 
 TEST(CommonPace, AWorldNeverGoesBackWhateverItsProgramSays) {

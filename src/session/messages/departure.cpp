@@ -93,9 +93,8 @@ void RequestLeaveSlot(uint64_t peerId) {
 void SideSurrenders::Receive(const MessageSender&) {
     if (referenceWorld) QueueSideChange(player, SideChange::Surrenders);
 }
-void SideSurrenders::Answer(const MessageSender&) {
-    if (referenceWorld) BroadcastPlayerSurrender(player);
-}
+// He would keep his seat, and could come back to it.
+void SideSurrenders::Answer(const MessageSender& sender) { RemovePlayerFromSlot(sender.peerId); }
 
 void BroadcastPlayerSurrender(int player) {
     QueueSideChange(player, SideChange::Surrenders);

@@ -220,6 +220,41 @@ bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver, 
     });
 }
 
+std::vector<int> ListOfferedSizes(int type) {
+    const int ceaseFire = CurrentMap->CeasefireTimeout, treaty = CurrentMap->PeaceTreatyTimeout;
+    switch (type) {
+        case OfferCeaseFire:
+            return {ceaseFire, 2 * ceaseFire, 3 * ceaseFire, ceaseFire * 45 / 10, 6 * ceaseFire};
+        case OfferPeaceTreaty:
+            return {treaty, 2 * treaty, 4 * treaty};
+        case OfferContributions:
+            return {5, 10, 15, 20, 25};
+        default:
+            return {};
+    }
+}
+
+// Whether they are one thing, whatever its value where that names nothing.
+static bool IsSame(const OfferItem& item, const OfferItem& other) {
+    switch (item.type) {
+        case OfferHardware:
+            return false;  // lots add up
+        case OfferCooperationAgreement:
+        case OfferTerritory:
+        case OfferTechnology:
+        case OfferWar:
+            return item == other;
+        default:
+            return item.type == other.type;
+    }
+}
+
+// Computer players also choose lengths between those that are listed.
+static bool HasOfferedSize(const OfferItem& item) {
+    const std::vector<int> sizes = ListOfferedSizes(item.type);
+    return sizes.empty() || (item.value >= sizes.front() && item.value <= sizes.back());
+}
+
 void LeaveOutMadeUpItems(DiplomaticOffer& offer) {
     const HeadWorldScope inHeadWorld;
     for (auto [items, giver] : {std::pair(&offer.Requests, offer.ReceivingSide), {&offer.Offers, offer.OfferingSide}}) {
@@ -227,8 +262,8 @@ void LeaveOutMadeUpItems(DiplomaticOffer& offer) {
         for (const OfferItem& item : *items) {
             const Technology* technology = item.type == OfferTechnology ? FindOfferedTechnology(item.value) : nullptr;
             const bool unknown = technology && !IsTechnologyResearched(*technology, giver);
-            const bool twice = item.type != OfferHardware && std::ranges::count(sound, item) > 0;
-            if (!unknown && !twice) sound.push_back(item);
+            const bool twice = std::ranges::any_of(sound, [&](const OfferItem& other) { return IsSame(item, other); });
+            if (!unknown && !twice && HasOfferedSize(item)) sound.push_back(item);
         }
         *items = std::move(sound);
     }

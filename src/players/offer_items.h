@@ -5,7 +5,10 @@
 // What the one side would give can be given, all of it together. A computer player stands by its own offers of units,
 // which may have left its reserve since; nobody else can ask it for any that it doesn't have.
 bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver, bool asked);
-// What the game itself never puts into an offer: technologies that the giver doesn't have, and the same thing twice.
+// From the lowest on. Empty for things that have no length or share.
+std::vector<int> ListOfferedSizes(int type);
+// What the game itself never puts into an offer: technologies that the giver doesn't have, the same thing twice, and
+// other lengths or shares.
 void LeaveOutMadeUpItems(DiplomaticOffer& offer);
 
 // Carries out an accepted offer in the head world, which tells everybody.

@@ -369,6 +369,28 @@ TEST(Demands, StandWhateverTheProgramOfHimWhoGotThemSays) {
     EXPECT_EQ(countered->AllowsAttackIfRejected, ApproveMissions);
 }
 
+TEST(Treaties, AComputerPlayerCountsAPromiseOnceAndAsFarAsItCanBeMade) {
+    AIMatch match;
+    ConnectWire(0, 1);
+    AIMatch::RunTo(60);
+    UnitType& tank = *FindUnitTypeByName("Tank", true);
+    constexpr int Many = 20;
+    AddUnitTypeCount(headWorld->players[2].AvailableUnits, &tank, Many);
+    OfferItemList shares;
+    for (int share = 100; share >= 0; share--) shares.push_back({OfferContributions, share});
+    for (const OfferItemList& promises : {shares, {shares[0]}}) {
+        const int id = GetNextOfferId();
+        const DiplomaticOffer offer =
+            MakeOffer(1, 2, promises, {{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(tank), Many)}});
+        Receive(Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(offer)}), WirePeer);
+        const OfferRef taken = FindOfferById(id);
+        ASSERT_TRUE(taken);
+        UpdateOffers();
+        EXPECT_NE(taken->State, OfferOpen);
+        EXPECT_NE(taken->State, OfferAccepted) << promises.size();
+    }
+}
+
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
     Unit* tank = NewUnit(&Tank(), 0, nullptr);
     tank->Position = OwnCity().Position;

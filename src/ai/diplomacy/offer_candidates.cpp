@@ -5,6 +5,7 @@
 
 #include "core/threads/world_slot.h"
 #include "players/forces.h"
+#include "players/offer_items.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
@@ -115,12 +116,11 @@ struct Dealing {
         auto once = [&](bool possible, std::vector<int> values = {NoValue}) {
             return possible && !HoldsType(list, type) ? values : std::vector<int>();
         };
-        const int ceaseFire = CurrentMap->CeasefireTimeout, treaty = CurrentMap->PeaceTreatyTimeout;
         switch (type) {
             case OfferCeaseFire:
-                return once(AtWar(), {ceaseFire, 2 * ceaseFire, 3 * ceaseFire, ceaseFire * 45 / 10, 6 * ceaseFire});
+                return once(AtWar(), ListOfferedSizes(type));
             case OfferPeaceTreaty:
-                return once(CanExtendCeaseFire(), {treaty, 2 * treaty, 4 * treaty});
+                return once(CanExtendCeaseFire(), ListOfferedSizes(type));
             case OfferPartnership:
                 return once(CurrentMap->AllowAlliances && InFullPeace() && !IsAlliedWith(giver, receiver));
             case OfferAlliance:
@@ -138,7 +138,7 @@ struct Dealing {
             case OfferWar:
                 return ListVictims();
             case OfferContributions:
-                return once(CanPayReparations(), {5, 10, 15, 20, 25});
+                return once(CanPayReparations(), ListOfferedSizes(type));
             case OfferWithdrawForces:
                 return once(!AtWar() && !IsWithdrawingFrom(giver, receiver) &&
                             HasForeignUnitsInTerritory(receiver, giver, false));

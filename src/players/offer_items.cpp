@@ -249,24 +249,36 @@ static bool IsSame(const OfferItem& item, const OfferItem& other) {
     }
 }
 
+static bool Holds(const OfferItemList& items, const OfferItem& item) {
+    return std::ranges::any_of(items, [&](const OfferItem& other) { return IsSame(item, other); });
+}
+
 // Computer players also choose lengths between those that are listed.
 static bool HasOfferedSize(const OfferItem& item) {
+    if (item.type == OfferHardware) return UnpackCount(item.value) > 0;
     const std::vector<int> sizes = ListOfferedSizes(item.type);
     return sizes.empty() || (item.value >= sizes.front() && item.value <= sizes.back());
 }
 
-void LeaveOutMadeUpItems(DiplomaticOffer& offer) {
+// Which is how they are weighed.
+static void AddWhatBothDo(const OfferItemList& from, OfferItemList& to) {
+    for (const OfferItem& item : from)
+        if (IsMutualOfferItem(item.type) && !Holds(to, item)) to.push_back(item);
+}
+
+void HoldToWhatIsOffered(DiplomaticOffer& offer) {
     const HeadWorldScope inHeadWorld;
     for (auto [items, giver] : {std::pair(&offer.Requests, offer.ReceivingSide), {&offer.Offers, offer.OfferingSide}}) {
         OfferItemList sound;
         for (const OfferItem& item : *items) {
             const Technology* technology = item.type == OfferTechnology ? FindOfferedTechnology(item.value) : nullptr;
             const bool unknown = technology && !IsTechnologyResearched(*technology, giver);
-            const bool twice = std::ranges::any_of(sound, [&](const OfferItem& other) { return IsSame(item, other); });
-            if (!unknown && !twice && HasOfferedSize(item)) sound.push_back(item);
+            if (!unknown && !Holds(sound, item) && HasOfferedSize(item)) sound.push_back(item);
         }
         *items = std::move(sound);
     }
+    AddWhatBothDo(offer.Requests, offer.Offers);
+    AddWhatBothDo(offer.Offers, offer.Requests);
 }
 
 void ApplyOffer(const DiplomaticOffer& offer) {

@@ -7,9 +7,9 @@
 bool AreOfferItemsPossible(const OfferItemList& items, int giver, int receiver, bool asked);
 // From the lowest on. Empty for things that have no length or share.
 std::vector<int> ListOfferedSizes(int type);
-// What the game itself never puts into an offer: technologies that the giver doesn't have, the same thing twice, and
-// other lengths or shares.
-void LeaveOutMadeUpItems(DiplomaticOffer& offer);
+// As the game itself makes an offer: without technologies that the giver doesn't have, the same thing twice, and other
+// lengths or shares, and with what both do on both sides.
+void HoldToWhatIsOffered(DiplomaticOffer& offer);
 
 // Carries out an accepted offer in the head world, which tells everybody.
 void ApplyOffer(const DiplomaticOffer& offer);

@@ -130,7 +130,7 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
     if (offer->Requests.size() + offer->Offers.size() > MostOfferItems) return nullptr;
     if (sender != -1) {
-        LeaveOutMadeUpItems(*offer);
+        HoldToWhatIsOffered(*offer);
         TakeConsequencesFromDemand(*offer);
     }
     auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };

@@ -369,25 +369,30 @@ TEST(Demands, StandWhateverTheProgramOfHimWhoGotThemSays) {
     EXPECT_EQ(countered->AllowsAttackIfRejected, ApproveMissions);
 }
 
-TEST(Treaties, AComputerPlayerCountsAPromiseOnceAndAsFarAsItCanBeMade) {
+TEST(Treaties, NobodyGetsMoreOfAComputerPlayerThanByTheOffersOfHisPanel) {
     AIMatch match;
     ConnectWire(0, 1);
     AIMatch::RunTo(60);
     UnitType& tank = *FindUnitTypeByName("Tank", true);
     constexpr int Many = 20;
     AddUnitTypeCount(headWorld->players[2].AvailableUnits, &tank, Many);
-    OfferItemList shares;
+    const OfferItemList tanks{{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(tank), Many)}};
+    OfferItemList shares;  // of which the last would count
     for (int share = 100; share >= 0; share--) shares.push_back({OfferContributions, share});
-    for (const OfferItemList& promises : {shares, {shares[0]}}) {
+    const struct {
+        const char* what;
+        OfferItemList gives, gets;
+    } cases[] = {{"tanks for a hundred promises of one payment", shares, tanks},
+                 {"tanks for all that he makes", {shares[0]}, tanks},
+                 {"nuclear missiles of which he shares none", {}, {{OfferCooperationAgreement, PolicyNuclearAssets}}}};
+    for (const auto& [what, gives, gets] : cases) {
         const int id = GetNextOfferId();
-        const DiplomaticOffer offer =
-            MakeOffer(1, 2, promises, {{OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(tank), Many)}});
-        Receive(Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(offer)}), WirePeer);
-        const OfferRef taken = FindOfferById(id);
-        ASSERT_TRUE(taken);
+        Receive(Encode(OfferStep{.offer = MakeDeep<DiplomaticOffer>(MakeOffer(1, 2, gives, gets))}), WirePeer);
+        const OfferRef offer = FindOfferById(id);
+        ASSERT_TRUE(offer) << what;
         UpdateOffers();
-        EXPECT_NE(taken->State, OfferOpen);
-        EXPECT_NE(taken->State, OfferAccepted) << promises.size();
+        EXPECT_NE(offer->State, OfferOpen) << what;
+        EXPECT_NE(offer->State, OfferAccepted) << what;
     }
 }
 

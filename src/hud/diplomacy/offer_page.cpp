@@ -580,8 +580,11 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
         panel.hover.declareWar = DrawTextButton(declareWar.x - width / 2, declareWar.y, width, DeclareWarText);
     }
 
-    const float pitch = 1.6f * LineHeight(2), half = lists.width / 2;
-    OfferRowLimit = std::max(int(lists.height / pitch) - 1, 1);
+    const float fullPitch = 1.6f * LineHeight(2), half = lists.width / 2;
+    OfferRowLimit = std::max(int(lists.height / fullPitch) - 1, 1);
+    // Another player's screen may have room for more: nothing that is agreed to stands outside.
+    const size_t rows = 1 + std::max(panel.offer.lists[GiveSide].size(), panel.offer.lists[GetSide].size());
+    const float pitch = std::min(fullPitch, lists.height / float(rows));
     panel.answerPlace = {lists.CentreX(), lists.CentreY()};
     FinishLayer();
     DrawInsetFrame(lists.x, lists.y, lists.width, lists.height, 0.5f);
@@ -602,7 +605,6 @@ void DrawOfferComposition(const Box& area, DiplomacyPanel& panel) {
     const std::string hovered = ExplainHovered(panel), hidden = TellOfHiddenOffer(panel, pending);
     const std::string meaning = !hovered.empty() ? hovered : !hidden.empty() ? hidden : ExplainCounterOffer(panel);
     if (!meaning.empty()) {
-        const size_t rows = 1 + std::max(panel.offer.lists[GiveSide].size(), panel.offer.lists[GetSide].size());
         const float width = lists.width - Sx(32), height = WrappedHeight(width, meaning, 2);
         const float below = pending && hovered.empty() ? 2 * pitch : 0;  // where it says that ours is on its way
         const Box place{lists.x + Sx(16), lists.Bottom() - below - height - Sy(16), width, height};

@@ -5,6 +5,7 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
+#include "core/text/text.h"
 #include "core/text/text_exchange.h"
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
@@ -48,7 +49,7 @@ void Exchange(BitExchange form, SelectionGroup& group) {
     auto count = static_cast<uint16_t>(group.members.size());
     form(count);
     if (!form.Writing()) {
-        group.Name.resize(std::min(group.Name.size(), MaxNameLength));
+        group.Name = TakeLine(group.Name, MaxNameLength);
         group.members.assign(std::min<size_t>(count, form.Stream().BitsLeft() / 32), {});
         group.signature = 0;
     }
@@ -180,7 +181,7 @@ void ReadSelectionGroups(Parser& reader) {
         int player = -1;
         auto group = std::make_unique<SelectionGroup>();
         Exchange(form, player, *group);
-        group->Name.resize(std::min(group->Name.size(), MaxNameLength));
+        group->Name = TakeLine(group->Name, MaxNameLength);
         UpdateSignature(*group);
         if (player >= 0 && player < MaxPlayers) Groups[player].push_back(std::move(group));
     }

@@ -4,7 +4,9 @@
 #include <memory>
 
 #include "core/memory/bit_stream.h"
+#include "core/text/text.h"
 #include "core/threads/world_slot.h"
+#include "net/messages/peer_forms.h"
 #include "net/messages/sight.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/states.h"
@@ -84,6 +86,7 @@ void ExchangeName(BitExchange& form, PooledString& name) {
     bool present = bool(name);
     form.Bit(present);
     if (present) form(name);
+    if (present && !form.Writing()) name = TakeLine(name.View(), LongestPeerText);
 }
 
 void ExchangeType(BitExchange& form, UnitType*& type) {

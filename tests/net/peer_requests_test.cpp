@@ -133,6 +133,27 @@ TEST_F(PeerRequests, ANewUnitBoardsNobodyElses) {
     EXPECT_EQ(headWorld->units.size(), before + 1);
 }
 
+TEST_F(PeerRequests, TheNameOfAUnitIsALineOfText) {
+    const std::string longest = "Kiev\n\xFF" + std::string(60'000, '!');
+    const size_t before = headWorld->units.size();
+    TakeTanksFromReserve(1);
+    Unit& future = NewTank();
+    future.OwnName = longest;
+    BitStream created;
+    StartMessage(created, ID_CREATE_UNIT);
+    created.WriteBit(false);
+    WriteMessageBits(future, created);
+    created.WriteUInt32(0);
+    Receive(created, WirePeer);
+    ASSERT_EQ(headWorld->units.size(), before + 1);
+    const auto tank =
+        std::ranges::find(headWorld->units, &Tank(), [](const UnitNode& node) { return node.unit->Type; });
+    ASSERT_NE(tank, headWorld->units.end());
+    const std::string name = GetDisplayName(*tank->unit);
+    EXPECT_EQ(name.substr(0, 6), "Kiev !");
+    EXPECT_LT(name.size(), 256u);
+}
+
 TEST_F(PeerRequests, ACityStaysWithTheMap) {
     BitStream stream;
     StartMessage(stream, ID_UNIT_DEPLOY);

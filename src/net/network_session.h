@@ -70,6 +70,13 @@ struct NetPeer {
 };
 using PeerList = std::list<NetPeer>;
 
+// Stays when a process comes back into the same lobby.
+struct OwnArrival {
+    NetPeer self;  // what the process said of itself
+    uint64_t lobbyId = 0;
+    bool late = false;  // into a running game, which may have changed its rating before
+};
+
 // When somebody comes or goes.
 constexpr int64_t PeerNoticeTicks = 120;
 constexpr int PeerSound = 43;
@@ -92,7 +99,7 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostPeerId = 0;
-    NetPeer introduction;             // what this process said of itself when it joined
+    OwnArrival arrival;               // as a guest
     PeerList connectedPeers;          // newest first
     PeerList laggingPeers;            // copies
     PeerList leftPeers;               // their players stay reserved

@@ -26,6 +26,7 @@ void ResetNetworkSession() {
     InitNetworkSession();
     Session.layer = std::move(old.layer);
     Session.retiredLayer = std::move(old.retiredLayer);
+    Session.arrival = std::move(old.arrival);
     Session.setup = std::move(old.setup);
     Session.gameMode = old.gameMode;
     Session.localChecksums = old.localChecksums;
@@ -78,6 +79,7 @@ void JoinSession(uint64_t hostPeerId, const char* reconnectName) {
     Session.joinPhase = reconnectName ? RejoinRequested : JoinedNormally;
     NetPeer own = MakeOwnPeer();
     if (reconnectName) own.idText = reconnectName;
-    Session.introduction = own;
+    if (!reconnectName || Session.arrival.lobbyId != Session.lobbyId)
+        Session.arrival = {own, Session.lobbyId, reconnectName != nullptr};
     SendToHost(reconnectName ? Encode(RejoinWish{{own}}) : Encode(JoinWish{{own}}));
 }

@@ -1,6 +1,7 @@
 #include "headless_game.h"
 #include "net/messages/kinds.h"
 #include "net/messages/ratings.h"
+#include "net/own_account.h"
 #include "remote_wire.h"
 
 namespace {
@@ -63,17 +64,17 @@ TEST(Rating, ALonePlayerGainsMoreAgainstATeam) {
 TEST(Rating, AHostChangesItNoFurtherThanARatedGameCan) {
     HeadlessGame game;
     const std::vector<std::string>& told = ConnectWire(0, 1, true).sent;
-    Session.introduction.baseRating = 400;
-    Session.introduction.gamesCount = 20;
+    Session.arrival.self.baseRating = 400;
+    Session.arrival.self.gamesCount = 20;
     const struct {
         bool rated;
         SessionState state;
         int rating, games;
         bool counts;
     } cases[] = {
-        {true, InGame, 440, 21, true},      {true, InGame, 360, 20, true},   {true, InGame, 460, 21, false},
-        {true, InGame, 0, 0, false},        {true, InGame, 440, 22, false},  {true, InGame, 440, 19, false},
-        {true, InGameRoom, 440, 21, false}, {false, InGame, 440, 21, false},
+        {true, InGame, 440, 21, true},  {true, InGame, 375, 20, true},      {true, InGame, 460, 21, false},
+        {true, InGame, 360, 20, false}, {true, InGame, 0, 0, false},        {true, InGame, 440, 22, false},
+        {true, InGame, 440, 19, false}, {true, InGameRoom, 440, 21, false}, {false, InGame, 440, 21, false},
     };
     for (const auto& one : cases) {
         const size_t before = told.size();
@@ -82,6 +83,31 @@ TEST(Rating, AHostChangesItNoFurtherThanARatedGameCan) {
         Receive(Encode(RatingResult{WirePeer, one.rating, one.games}), WireHost);
         EXPECT_EQ(told.size(), before + one.counts) << one.rating << " after " << one.games;
     }
+}
+
+TEST(Rating, AHostChangesItNoFurtherByCuttingThePlayerOff) {
+    HeadlessGame game;
+    GetSessionSetup().RatedMatch = true;
+    ThisAccount.rating = 400;
+    ThisAccount.games = 20;
+    const std::string own = PeerIdToText(WirePeer);
+    for (const char* reconnectName : {static_cast<const char*>(nullptr), own.c_str(), own.c_str()}) {
+        LeaveNetworkSession();
+        ConnectWire(0, 1, true);
+        Session.lobbyId = 7;
+        JoinSession(WireHost, reconnectName);
+        NetPeer self = Session.arrival.self;
+        self.peerId = WirePeer;
+        self.slot = 1;
+        Session.connectedPeers.push_back(self);
+        Session.joinPhase = JoinedNormally;
+        Session.sessionState = InGame;
+        const int worse = ThisAccount.rating - 25;
+        Receive(Encode(RatingResult{WirePeer, worse, 21}), WireHost);
+        if (FindConnectedPeer(WirePeer)->rating == worse) ThisAccount.rating = worse;
+    }
+    EXPECT_EQ(ThisAccount.rating, 375);
+    ThisAccount.rating = ThisAccount.games = 0;
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double DecisiveLead = 500;  // in score
 constexpr int GamesThatProtect = 200;
-constexpr double MostOdds = 10;  // of a small team against a large one
+constexpr double MostOdds = 10, MostOddsOfLoss = 5;  // of a small team against a large one, and the other way round
 
 std::vector<NetPeer*> AllPeers() {
     std::vector<NetPeer*> all;
@@ -73,7 +73,7 @@ double RatePairing(const Contender& own, const Contender& other, bool provisiona
     double result = provisional ? 0 : std::clamp((own.score - other.score) * 0.5 / DecisiveLead + 0.5, 0.0, 1.0);
     double surprise = result - 1 / (std::pow(10, (other.rating - own.rating) / 400) + 1);
     double odds = std::pow(double(other.members) / own.members, 2);
-    return surprise * (surprise > 0 ? std::min(MostOdds, odds) : std::min(5.0, 1 / odds));
+    return surprise * (surprise > 0 ? std::min(MostOdds, odds) : std::min(MostOddsOfLoss, 1 / odds));
 }
 
 double LargestChange(const NetPeer& peer) {
@@ -85,16 +85,18 @@ double ShareOfLoss(int games) { return games <= 10 ? 0.25 : games <= 25 ? 0.5 : 
 
 // ---- The messages ----
 
-// The own account is signed here: no host changes it by more than a rated game can. Who has come back brings a rating
-// that may hold the provisional result already.
+// The own account is signed here: no host changes it by more than a rated game can, however often the player comes back
+// into it. Who has come late brings a rating that may hold the provisional result already.
 bool MayBecomeOwnRating(int rating, int games) {
     if (Session.isHost) return true;
-    const NetPeer& brought = Session.introduction;
+    const NetPeer& brought = Session.arrival.self;
     if (!GetSessionSetup().RatedMatch || Session.sessionState != InGame || brought.baseRating < 0) return false;
-    const double most = LargestChange(brought) * (GetSessionSetup().PredefinedTeams ? MostOdds : 1) *
-                        (Session.joinPhase == Rejoined ? 2 : 1);
-    return std::abs(rating - brought.baseRating) <= most && games >= brought.gamesCount &&
-           games <= brought.gamesCount + 1;
+    if (games < brought.gamesCount || games > brought.gamesCount + 1) return false;
+    const bool falls = rating < brought.baseRating;
+    double most = LargestChange(brought) * (Session.arrival.late ? 2 : 1);
+    if (GetSessionSetup().PredefinedTeams) most *= falls ? MostOddsOfLoss : MostOdds;
+    if (falls) most *= ShareOfLoss(games);
+    return std::abs(rating - brought.baseRating) <= std::ceil(most);
 }
 
 void TakeRatingResult(NetPeer& peer, int rating, int games) {

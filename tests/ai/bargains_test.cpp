@@ -76,6 +76,29 @@ TEST_F(Bargains, LandThatHasJustBeenTakenIsNotSoldForNothing) {
     EXPECT_LT(WorthOf(demand), 0.8f * settled);
 }
 
+// Who has given most of his land to a friend would else win twice as much back from each neighbour.
+TEST_F(Bargains, LandIsWorthNoMoreBecauseItsOwnerHasLittleElse) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
+    RunTo(600);
+    constexpr int small = 2, neighbour = 0, friendly = 8;
+    auto listLand = [](int player) {
+        std::vector<const Region*> land;
+        for (const auto& region : CurrentMap->Regions)
+            if (region->Owner == player) land.push_back(region.get());
+        std::ranges::sort(land, {}, &Region::GetEconomy);
+        return land;
+    };
+    std::vector<const Region*> land = listLand(small);
+    OfferItemList gift;
+    for (const Region* region : std::span(land).subspan(3)) gift.push_back({OfferTerritory, region->Index});
+    WorthOf(MakeOffer(small, friendly, gift, {}));
+    for (int frame = 0; frame < 1000 && listLand(small).size() > 3; frame++) FreeMatch::Frame();
+    ASSERT_EQ(listLand(small).size(), 3u);
+    const Region &own = *land[2], &wanted = *listLand(neighbour).back();
+    ASSERT_GT(wanted.GetEconomy(), 1.5f * own.GetEconomy());
+    EXPECT_LT(WorthOf(MakeOffer(small, neighbour, {{OfferTerritory, own.Index}}, {{OfferTerritory, wanted.Index}})), 0);
+}
+
 TEST_F(Bargains, LandIsSoldToOneAlone) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
     RunTo(600);

@@ -154,7 +154,8 @@ TEST_F(OffersToComputers, GivingTheLastRegionOrAnEarlyPeaceIsUnthinkable) {
     WarAssessment assessment;
     assessment.player = 0;
     assessment.opponent = 1;
-    EXPECT_EQ(ValueOfferItem(assessment, OfferTerritory, 1, 1, 0, true), -1000000);
+    EXPECT_EQ(ValueOfferItem(assessment, OfferTerritory, 1, 1, 0, false), -1000000);
+    EXPECT_GT(ValueOfferItem(assessment, OfferTerritory, 1, 1, 0, true), -1000);  // nor is it worth all to others
     Relate(0, 1, RelationWar);
     EXPECT_EQ(ValueOfferItem(assessment, OfferCeaseFire, 0, 0, 1, false), -1000000);
     EXPECT_NEAR(ValueOfferItem(assessment, OfferContributions, 30, 0, 1, false), -31.6f, 0.1f);

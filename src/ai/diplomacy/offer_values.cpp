@@ -157,7 +157,7 @@ struct Valuation {
     bool EndsTheGiver(const Region& region) const {
         const StatisticsTable& statistics = CurrentStatistics();
         const int64_t left = statistics.ownerPopulation[giver] - statistics.population[region.Index];
-        return !otherSideGives && MustGiveUpWith(giver, left);
+        return MustGiveUpWith(giver, left);
     }
 
     bool IsLastRegion(const Region& region) const {
@@ -165,17 +165,22 @@ struct Valuation {
                                     [&](const auto& other) { return other.get() != &region && other->Owner == giver; });
     }
 
+    // Who gets land weighs it against his own: it adds no more to that because its giver has little else.
+    float ShareOf(float yield, float (*outputOf)(int)) const {
+        const float givers = outputOf(giver);
+        return yield / ((otherSideGives ? std::max(givers, outputOf(receiver)) : givers) + 0.001f);
+    }
+
     float Territory() const {
         const Region* region = GetRegionByIndex(value);
         if (!region) return 0;
-        if (IsLastRegion(*region) || EndsTheGiver(*region)) return -1000000;
+        if (!otherSideGives && (IsLastRegion(*region) || EndsTheGiver(*region))) return -1000000;
 
         const StatisticsTable& statistics = CurrentStatistics();
         const int index = region->Index;
         // By what it yields once it is settled: right after a conquest that is nothing.
-        float worth =
-            (region->Science / (ScienceOf(giver) + 0.001f) + region->Production / (ProductionOf(giver) + 0.001f)) * 40 +
-            region->Espionage / (EspionageOf(giver) + 0.001f) * 2 + 1;
+        float worth = (ShareOf(region->Science, ScienceOf) + ShareOf(region->Production, ProductionOf)) * 40 +
+                      ShareOf(region->Espionage, EspionageOf) * 2 + 1;
         auto people = static_cast<float>(statistics.population[index]);
         auto peopleOnce = static_cast<float>(statistics.initialPopulation[index]);
         if (people < peopleOnce) worth *= std::sqrt(people / peopleOnce);

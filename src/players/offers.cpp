@@ -322,7 +322,8 @@ DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer) {
 void CancelOffersOf(int player, int keptId) {
     for (const OfferRef& offer : GetOffers()) {
         bool concerned = offer->OfferingSide == player || offer->ReceivingSide == player;
-        if (!concerned || offer->State == OfferAccepted || offer->GlobalOfferID == keptId) continue;
+        if (!concerned || offer->State == OfferAccepted || offer->GlobalOfferID == keptId || offer->IsDemand())
+            continue;
         offer->MadeWay = true;
         SubmitOffer(*offer, CancelOffer);
         if (!DecidesGame()) offer->State = OfferCancelled;

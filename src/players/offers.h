@@ -93,6 +93,8 @@ struct DiplomaticOffer {
     const OfferItem* FindOfferedItem(int type) const;
     bool RequestsItem(int type) const;
     bool IsStillPossible() const;
+    // Or an answer to one: a refusal may mean an attack.
+    bool IsDemand() const { return AllowsAttackIfRejected != NoAttackIfRejected; }
 };
 using OfferRef = std::shared_ptr<DiplomaticOffer>;
 
@@ -132,7 +134,7 @@ extern Relaxed<int32_t> CurrentDiplomacyOverride;
 
 DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests);
 DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer);
-void CancelOffersOf(int player, int keptId);
+void CancelOffersOf(int player, int keptId);  // all but demands, which nobody escapes by another agreement
 void WithdrawOffersTo(int offering, int receiving, bool declined);
 
 // Once in each step of the game: finished offers take effect and go, open ones are checked and answered.

@@ -5,6 +5,7 @@
 #include "ai/missions/planning.h"
 #include "ai/missions/priority.h"
 #include "ai/strategy/settings.h"
+#include "net/messages/diplomacy.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
@@ -389,6 +390,32 @@ TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {
     PlayerTable[Gallia].AttackersBitscale.Add(Adria);  // in an earlier war
     SubmitOffer(MakeOffer(Gallia, Adria, {{OfferContributions, 5}}, {{OfferContributions, 10}}), SubmitNewOffer);
     EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 10000));
+}
+
+// Or his troops could stand beside every city until he declares war.
+TEST_F(Missions, AProposalThatIsLeftOpenKeepsNoDemandAwayForEver) {
+    GuardTheCoast();
+    CurrentMap->ScoringMode = ScoringConquest;  // without a global war
+    PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+    SubmitOffer(MakeOffer(Adria, Gallia, {}, {{OfferIntelligence, -1}}), SubmitNewOffer);
+    for (int i = 0; i < 5; i++) Put(Adria, "Tank", At("Marseille"));
+    ASSERT_TRUE(RunUntil([] { return bool(FindOfferFromTo(Gallia, Adria)); }, 1000));  // what it wants for that
+    auto findDemand = [] {
+        const OfferRef open = FindOpenOfferBetween(Gallia, Adria);
+        return open && open->IsDemand() && open->RequestsItem(OfferWithdrawForces);
+    };
+    EXPECT_TRUE(RunUntil(findDemand, 7000));
+}
+
+TEST_F(Missions, NobodyEscapesADemandByAnotherAgreement) {
+    const OfferRef demand = AwaitDemandOfIntruders(5);
+    ASSERT_TRUE(demand);
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 5000));
+    SubmitOffer(MakeOffer(NileLeague, Adria, {{OfferIntelligence, -1}}, {}), SubmitNewOffer);
+    const OfferRef gift = FindOfferFromTo(NileLeague, Adria);
+    HandleOfferStep({.action = AcceptOffer, .subject = gift->GlobalOfferID}, Adria);
+    EXPECT_EQ(gift->State, OfferAccepted);
+    EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 1000));
 }
 
 TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {

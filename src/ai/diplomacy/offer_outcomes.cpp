@@ -66,6 +66,12 @@ DiplomaticOffer MakeDemand(int player, int other, int attackKind) {
     return offer;
 }
 
+// What is still open makes way.
+void SubmitDemand(const DiplomaticOffer& demand) {
+    WithdrawOffersTo(demand.OfferingSide, demand.ReceivingSide, false);
+    SubmitOffer(demand, SubmitNewOffer);
+}
+
 }  // namespace
 
 AIDiplomacy* GetAIDiplomacy(int player) {
@@ -84,6 +90,7 @@ AIDiplomacy& AIDiplomacy::operator=(const AIDiplomacy& other) {
     m_outcomes = other.m_outcomes;
     m_events = other.m_events;
     m_approvals = other.m_approvals;
+    m_heldUpSince = other.m_heldUpSince;
     m_acceptedTimes = other.m_acceptedTimes;
     m_declinedTimes = other.m_declinedTimes;
     return *this;
@@ -95,6 +102,7 @@ void AIDiplomacy::Init(int player) {
     m_outcomes.clear();
     m_events.clear();
     m_approvals = {};
+    m_heldUpSince = {};
     ReadTimes();
 }
 
@@ -233,7 +241,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
         if (!IsAtWarWith(m_player, target)) {
             // While another offer is open no demand is made: that one makes way, and the demand has its own time.
             const OfferRef open = FindOpenOfferBetween(m_player, target);
-            const bool wasAsked = !open || open->AllowsAttackIfRejected != DiplomaticOffer::NoAttackIfRejected;
+            const bool wasAsked = !open || open->IsDemand();
             WithdrawOffersTo(m_player, target, wasAsked);
             if (!wasAsked) {
                 SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
@@ -250,11 +258,23 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
 
 // ---- Proposals ----
 
+// An open proposal comes first, but one after the other they don't keep a demand away for ever.
+bool AIDiplomacy::MustWaitWithDemand(int other) {
+    const OfferRef open = FindOpenOfferBetween(m_player, other);
+    int64_t& since = m_heldUpSince[other];
+    if (!open || open->IsDemand()) {
+        since = 0;
+        return bool(open);
+    }
+    if (since == 0) since = CurrentWorldTick();
+    return CurrentWorldTick() <= since + TimeToAnswer;
+}
+
 void AIDiplomacy::Step() {
     ForgetOldOutcomes();
     if (IsResting()) return;
     for (int i = 0; i < PlayerCount; i++) {
-        if (i == m_player || !PlayerTable[i].Active || FindOpenOfferBetween(m_player, i)) continue;
+        if (i == m_player || !PlayerTable[i].Active || MustWaitWithDemand(i)) continue;
         WarAssessment assessment;
         if (!AssessWar(assessment, m_player, i, true, true)) continue;
         if (assessment.engaged)
@@ -266,7 +286,8 @@ void AIDiplomacy::Step() {
 
 bool AIDiplomacy::DemandWithdrawal(WarAssessment& assessment) {
     const int other = assessment.opponent;
-    if (IsAtWarWith(m_player, other) || FindOfferRequesting(OfferWithdrawForces, m_player, other)) return false;
+    const OfferRef asked = FindOfferRequesting(OfferWithdrawForces, m_player, other);
+    if (IsAtWarWith(m_player, other) || (asked && asked->IsDemand())) return false;
     if (!assessment.intruders) {
         if (GetApproval(other, ApproveAgainstIntruders) == ApprovalRequested)
             ResetApproval(other, ApproveAgainstIntruders);
@@ -284,7 +305,7 @@ bool AIDiplomacy::DemandWithdrawal(WarAssessment& assessment) {
     if (offer.Requests.empty())
         ApproveAttack(other, ApproveAgainstIntruders, mayFight);
     else
-        SubmitOffer(offer, SubmitNewOffer);
+        SubmitDemand(offer);
     return true;
 }
 
@@ -325,7 +346,7 @@ void AIDiplomacy::WarDiplomacy(WarAssessment& assessment) {
         offer.StartWarIfRejected = !atWar && !HasTreaty(m_player, other);
     }
     if (offer.Requests.empty()) return conclude();
-    SubmitOffer(offer, SubmitNewOffer);
+    SubmitDemand(offer);
 }
 
 // ---- Offers of others ----

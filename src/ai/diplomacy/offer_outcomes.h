@@ -83,6 +83,7 @@ class AIDiplomacy {
     void ForgetOldOutcomes();
     bool IsResting() const;
     bool HasJustAgreedToLeave(int other) const;
+    bool MustWaitWithDemand(int other);
     void SetApproval(int target, int kind, int32_t state, int64_t tick);
 
     mutable std::mutex m_lock;  // of what follows; never held while something is sent
@@ -90,6 +91,7 @@ class AIDiplomacy {
     std::vector<Outcome> m_outcomes;
     std::vector<Event> m_events;
     ByPlayer<Approval> m_approvals;
+    ByPlayer<int64_t> m_heldUpSince{};  // by proposals that are left open; 0: not at all. Neither sent nor stored.
     std::array<int64_t, OfferItemTypes> m_acceptedTimes{};  // how long an outcome is remembered
     std::array<int64_t, OfferItemTypes> m_declinedTimes{};
 };

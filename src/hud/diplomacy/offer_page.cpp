@@ -459,8 +459,8 @@ void TellWhoseOffersLapse(const OfferRef& accepted) {
     std::string names;
     for (const OfferRef& other : GetOffers()) {
         const bool isOurs = other->OfferingSide == LocalPlayer;
-        if (other == accepted || other->State != OfferOpen || !(isOurs || other->ReceivingSide == LocalPlayer))
-            continue;
+        const bool concernsUs = isOurs || other->ReceivingSide == LocalPlayer;
+        if (other == accepted || other->State != OfferOpen || !concernsUs || other->IsDemand()) continue;
         const int nation = isOurs ? other->ReceivingSide : other->OfferingSide;
         names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[nation]);
     }

@@ -3,10 +3,12 @@
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "net/messages/votes.h"
 #include "players/economy/production.h"
 #include "players/votes.h"
+#include "remote_wire.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/availability.h"
@@ -54,6 +56,16 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
     EXPECT_FALSE(city.Taken.reference || city.Taken.head);
+}
+
+// A city that is gone for the game can't be besieged.
+TEST_F(Duties, ACityFallsAlsoWhenTheProgramOfItsOwnerWouldDestroyIt) {
+    const Unit& city = *CityNamed("Moscow").CityUnit.reference;
+    ConnectWire(LocalPlayer, enemy);
+    Receive(Encode(UnitEnds{CityNamed("Moscow").CityUnit.reference}), WirePeer);
+    Play(30);
+    Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
+    EXPECT_TRUE(Play([&] { return city.BesiegedSince >= 0; }, 500));
 }
 
 // The truck stands where the station sees it and the tank doesn't.

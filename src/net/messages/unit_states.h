@@ -19,6 +19,7 @@ struct UnitEnds {
         form.Speaker(lost);
         form.IfKnown(destroyer);
     }
+    bool Allows(int player) const;
     void Apply();
     void Answer(const MessageSender& sender);
 };

@@ -114,6 +114,8 @@ void UnitEnds::Apply() {
     EndGuests(*lost);
 }
 
+bool UnitEnds::Allows(int) const { return !lost->City; }
+
 // The unit's own end in the head world tells the others.
 void UnitEnds::Answer(const MessageSender&) {
     lost->KillFlags |= EndsByOrder;

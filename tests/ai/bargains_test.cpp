@@ -14,7 +14,9 @@
 #include "rules/units/values.h"
 #include "state/map/region.h"
 #include "state/relations.h"
+#include "state/units/unit_class.h"
 #include "units/damage/unit_damage.h"
+#include "units/unit_place.h"
 
 // What computer players can be talked into.
 
@@ -97,6 +99,23 @@ TEST_F(Bargains, LandIsWorthNoMoreBecauseItsOwnerHasLittleElse) {
     const Region &own = *land[2], &wanted = *listLand(neighbour).back();
     ASSERT_GT(wanted.GetEconomy(), 1.5f * own.GetEconomy());
     EXPECT_LT(WorthOf(MakeOffer(small, neighbour, {{OfferTerritory, own.Index}}, {{OfferTerritory, wanted.Index}})), 0);
+}
+
+// They walk in again when the treaty ends.
+TEST_F(Bargains, TroopsThatStandAbroadInPeaceBuyNoLand) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
+    RunTo(3000);
+    constexpr int visitor = 0, host = 2;
+    const City& town = **std::ranges::find(CurrentMap->Cities, host, [](const auto& city) { return city->Owner; });
+    const OfferItem treaty{OfferPeaceTreaty, CurrentMap->PeaceTreatyTimeout}, land{OfferTerritory, town.RegionIndex};
+    const float atHome = WorthOf(MakeOffer(visitor, host, {treaty}, {treaty, land}));
+    for (const WorldState* world : {headWorld, referenceWorld})
+        for (const UnitNode& node : world->units)
+            if (node.unit->Owner == visitor && node.unit->Type->UnitClass == GroundClass && node.unit->OnMap) {
+                node.unit->Position = town.Position;
+                ResetPlaceCache(*node.unit);
+            }
+    EXPECT_LT(WorthOf(MakeOffer(visitor, host, {treaty}, {treaty, land})), atHome + 5);
 }
 
 TEST_F(Bargains, LandIsSoldToOneAlone) {

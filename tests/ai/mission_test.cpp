@@ -1,10 +1,12 @@
 #include "ai/diplomacy/offer_outcomes.h"
+#include "ai/diplomacy/offer_values.h"
 #include "ai/missions/demand.h"
 #include "ai/missions/distribution.h"
 #include "ai/missions/invasion.h"
 #include "ai/missions/planning.h"
 #include "ai/missions/priority.h"
 #include "ai/strategy/settings.h"
+#include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
@@ -354,6 +356,17 @@ TEST_F(Missions, AnIntruderHasTimeToAnswerTheDemandToLeave) {
     auto isAtWar = [] { return IsAtWarWith(Gallia, Adria); };
     EXPECT_FALSE(RunUntil(isAtWar, 5000));
     EXPECT_TRUE(RunUntil(isAtWar, 1000));
+}
+
+// Or he would come again for the next reward.
+TEST_F(Missions, NobodyPaysAnIntruderForLeaving) {
+    ASSERT_TRUE(AwaitDemandOfIntruders(5));
+    WarAssessment assessment;
+    ASSERT_TRUE(AssessWar(assessment, Gallia, Adria, true, true));
+    assessment.engaged = true;
+    assessment.advantage = 0.8f;
+    assessment.keyRegion = RegionOf("Rome").Index;
+    EXPECT_NEAR(ValueOfferItem(assessment, OfferWithdrawForces, -1, Adria, Gallia, true), 0, 1);
 }
 
 TEST_F(Missions, OnlyCommandosStrikeThoseWhoAreAtPeace) {

@@ -107,7 +107,7 @@ struct Valuation {
                 if (confidence > 0.45f) worth = -worth;
             }
             worth = Shared(std::pow(2 * assessment.GetForceRatio(), 4.0f) * worth);
-        } else if (!HasMoreToWithdraw(worth)) {
+        } else if (otherSideGives || !HasMoreToWithdraw(worth)) {  // in peace nobody is paid for troops that he sent
             float share = Balance();
             worth = (Steepness(share) - 1) / 4;
             if (share > 0.5f) worth *= -0.5f;
@@ -255,7 +255,7 @@ struct Valuation {
         if (HasForeignUnitsInTerritory(receiver, giver, false)) {
             if (!assessment.engaged) return 0.5f - assessment.GetForceRatio();
             float confidence = assessment.GetAdvantage();
-            if (assessment.keyRegion >= 0) return confidence > 0.5f ? -100 : -4 * confidence;
+            if (!otherSideGives && assessment.keyRegion >= 0) return confidence > 0.5f ? -100 : -4 * confidence;
             if (!IsAlliedWith(giver, receiver)) return 0.5f - confidence;
         }
         return Shared(0.00001f);

@@ -15,6 +15,7 @@ constexpr size_t MostOfferItems = 200;  // of an offer
 constexpr size_t MostRemembered = 200;  // that another player's program says its unit has attacked
 constexpr int MostHeldBack = 200;       // units of a player that his reserve lacked
 constexpr int MostSelectionGroups = 100;
+constexpr size_t MostSelected = 2'000;  // units in such a group of another player
 constexpr size_t MostChatLines = 1'000;
 constexpr size_t MostCarried = 2'000;  // by one unit, with what its guests carry
 constexpr size_t MostUnits = 20'000;   // of a world

@@ -133,6 +133,7 @@ void SelectionGroupChanges::Form(MessageForm& form) {
     form(number);
     if (form.Glances()) return;
     Exchange(form.Fields(), group);
+    if (!form.Writing()) group.members.resize(std::min(group.members.size(), MostSelected));
     group.number = static_cast<int16_t>(number);
     form.Require(number >= 0 && number < MostSelectionGroups);
 }

@@ -430,6 +430,16 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              for (SelectionGroup group; group.number < 2 * MostSelectionGroups; group.number++) ::Send(group);
          },
          [] { return GetSelectionGroups(PeerSide).size() > MostSelectionGroups; }},
+        {"a selection through which everybody looks for each unit that ends",
+         [](const Nation&) {
+             SelectionGroup group;
+             for (uint32_t uid = 1; uid < 60'000; uid++) group.members.push_back({nullptr, uid});
+             ::Send(group);
+         },
+         [] {
+             return std::ranges::any_of(GetSelectionGroups(PeerSide),
+                                        [](const auto& group) { return group->members.size() > MostSelected; });
+         }},
         {"units that nobody has, which leave no room for others",
          [](const Nation& nation) {
              for (int i = 0; i < 2 * MostHeldBack; i++) {

@@ -261,6 +261,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
 // An open proposal comes first, but one after the other they don't keep a demand away for ever.
 bool AIDiplomacy::MustWaitWithDemand(int other) {
     const OfferRef open = FindOpenOfferBetween(m_player, other);
+    std::lock_guard hold(m_lock);
     int64_t& since = m_heldUpSince[other];
     if (!open || open->IsDemand()) {
         since = 0;

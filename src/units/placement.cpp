@@ -109,6 +109,7 @@ PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int 
 
 bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player) {
     if (type.UnitClass == SatelliteClass) return true;
+    if (FindTerrainObstacle(type, point.mapX, point.mapY) != PlacementObstacle::None) return false;
     const PlayerSet side = GetSideMask(player);
     const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
     if (owner >= 0 && owner < PlayerCount) return side.Has(owner);

@@ -29,7 +29,7 @@ inline bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const
     return FindPlacementObstacle(unit, x, y, player, ignoredUnit) == PlacementObstacle::None;
 }
 // For requests of other players, who see the world some ticks behind: land of his side, or nobody's just off it, where
-// a formation may have put the unit.
+// a formation may have put the unit. The terrain stays what it is.
 bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player);
 bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player -1: by the terrain alone
 // The player's units on the surface within so many km, the nearest first.

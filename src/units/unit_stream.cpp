@@ -596,9 +596,8 @@ void TakeHost(const BitExchange& form, Unit& unit) {
 
 void ExchangePlace(BitExchange& form, Unit& unit) {
     form(unit.Position.vector);
-    constexpr float rounding = 0.01f;
     if (!form.Writing()) {
-        if (std::fabs(LengthVec3(unit.Position.vector) - 1) > rounding) form.Stream().Fail();  // not on the globe
+        if (!IsUnitVector(unit.Position.vector)) form.Stream().Fail();  // not on the globe
         unit.Position.UpdateMapCoords();
     }
     form(unit.Position.height);

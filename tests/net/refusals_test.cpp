@@ -399,6 +399,31 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              own.tank.Position = before;
          },
          [&] { return count() != units || SumUnitTypeCount(state.AvailableUnits, &Tank()) != stock; }},
+        {"a unit that turns to nowhere",
+         [&](const Nation&) {
+             Ask(ReserveTaken{.unitType = &Tank(), .player = PeerSide, .taken = true});
+             const Vec3 before = std::exchange(own.tank.HeadingNormal, Vec3{3e38f, 0, 0});
+             Ask(UnitComes{.unit = &own.tank});
+             own.tank.HeadingNormal = before;
+         },
+         [&] { return count() != units; }},
+        {"a ship on land",
+         [&](const Nation&) {
+             AddUnitTypeCount(state.AvailableUnits, ship.Type, 1);
+             Ask(ReserveTaken{.unitType = ship.Type, .player = PeerSide, .taken = true});
+             const GlobePoint before = std::exchange(ship.Position, own.capital);
+             Ask(UnitComes{.unit = &ship});
+             ship.Position = before;
+         },
+         [&] { return count() != units; }},
+        {"a way off the globe, where nobody could reach the unit",
+         [&](const Nation&) {
+             own.tank.CurrentOrder = {InitMoveOrder(enemy.capital)};
+             own.tank.CurrentOrder.front().point.vector = {0, 0, 0};
+             Ask(UnitOrders{&own.tank});
+             own.tank.CurrentOrder.clear();
+         },
+         [&] { return !tank.CurrentOrder.empty(); }},
         {"a move through the air",
          [&](const Nation&) {
              own.tank.CurrentOrder = {InitUnitOrder(otDisassemble, enemy.capital)};

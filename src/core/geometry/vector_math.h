@@ -46,6 +46,8 @@ inline Vec3 NormalizeVec3(const Vec3& a) {  // a vector without length stays as 
     const float length = LengthVec3(a);
     return length > 0 ? a * (1 / length) : a;
 }
+// But for roundings: what others' programs send may be any vector.
+inline bool IsUnitVector(const Vec3& a) { return std::fabs(LengthVec3(a) - 1) <= 0.01f; }
 
 // As the library's atan2 but for the last digit, and the same on every machine. Most angles lie in front.
 constexpr float TangentOfEighth = 0.41421356f;  // of half the circle

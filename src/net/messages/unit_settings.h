@@ -46,6 +46,7 @@ struct WishPatrolPoint {
         form(none);
         if (!none) form(point);
     }
+    bool Allows(int) const { return IsUnitVector(point); }
     void Answer(const MessageSender& sender);
 };
 

@@ -67,6 +67,7 @@ void KeepToHangarRoom(Unit& unit) {
 bool MayCreate(Unit& unit, const MessageSender& sender) {
     if (!sender.remote) return true;
     if (unit.Owner != sender.slot || unit.MissileType) return false;
+    if (!IsUnitVector(unit.HeadingNormal) || !IsUnitVector(unit.SatelliteTraverseVector)) return false;
     const auto isOwn = [&](const Unit* held) { return held->Owner == sender.slot; };
     if (GetCurrentWorld()->units.size() >= MostUnits || std::ranges::count_if(DummyUnits.head, isOwn) >= MostHeldBack)
         return false;
@@ -318,7 +319,11 @@ void UnitDeploys::Apply() {
         unit->Selected = false;
 }
 
-bool UnitDeploys::Allows(int player) const { return MayHaveBeenPlacedAt(*unit->Type, place, player); }
+bool UnitDeploys::Allows(int player) const {
+    for (const Vec3& direction : {place.vector, heading, targetHeading})
+        if (!IsUnitVector(direction)) return false;
+    return MayHaveBeenPlacedAt(*unit->Type, place, player);
+}
 
 void UnitDeploys::Answer(const MessageSender&) {
     if (!IsInReserve(*unit)) return;

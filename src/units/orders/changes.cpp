@@ -112,8 +112,8 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
         auto lasts = [&](float time) {
             order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
         };
-        bool possible = true;
-        order->opt.isNoTreason = false;  // nobody says so of himself
+        bool possible = IsUnitVector(order->point.vector);  // elsewhere the unit would leave the globe
+        order->opt.isNoTreason = false;                     // nobody says so of himself
         switch (order->kind) {
             case otStateUp:
             case otStateDown:
@@ -122,8 +122,8 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
                 break;
             case otDisassemble:
                 if (ArePointsNearlyEqual(unit.Position, order->point)) break;  // it has just been done
-                possible = begun || (GetDisassembleTime(*unit.Type, unit.Owner) > 0 &&
-                                     MayHaveBeenPlacedAt(*unit.Type, order->point, unit.Owner));
+                possible &= begun || (GetDisassembleTime(*unit.Type, unit.Owner) > 0 &&
+                                      MayHaveBeenPlacedAt(*unit.Type, order->point, unit.Owner));
                 if (!possible) break;
                 lasts(MakeRedeployOrder(unit, *start, {order->point}).compl_);
                 start = &order->point;
@@ -136,7 +136,7 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
                 order->compl_ = std::min(order->compl_, begun ? begun->compl_ : 0);
                 break;
             case otLaunchAircraft:
-                possible = !order->subject || order->subject->Owner == unit.Owner;
+                possible &= !order->subject || order->subject->Owner == unit.Owner;
                 break;
             case otGoto:
             case otAttack:

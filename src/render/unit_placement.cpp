@@ -117,7 +117,8 @@ float ScaleByMovieFrame(const Unit& unit, float value) {
 float GetShownAltitude(const Unit& unit, const MapStruct& map) {
     const GlobePoint& place = unit.DrawState.place;
     if (!map.TerrainView) return place.height;
-    float altitude = place.height;
+    // Seen from so near, what hangs that high would stand beside the place that it watches.
+    float altitude = !map.GlobeView && IsGeostationaryHeight(place) ? 0 : place.height;
     if (unit.Type && unit.Type->UnitClass == GroundClass) {
         if (unit.Place.heightCell.x < 0) UpdateCachedHeightCell(unit);
         altitude += TerrainElevationFromCell(unit.Place.heightCell.shown);

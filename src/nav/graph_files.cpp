@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/parallel.h"
@@ -49,6 +50,7 @@ class Writer {
     }
     void Save(const char* name) const {
         FileStruct file;
+        CheckNameFromMap(name);
         file.Open(name, "wb", true);
         file.Write(bytes.data(), bytes.size());
         file.Close();

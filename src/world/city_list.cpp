@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
 #include "seams/loading.h"
@@ -177,6 +178,7 @@ void ReadRelocations(CityList& cities, const char* name) {
 
 void WriteRelocations(const CityList& cities, const char* name) {
     FileStruct file;
+    CheckNameFromMap(name);
     file.Open(name, "wt", true);
     for (const auto& city : cities)
         if (city->Relocated)
@@ -242,6 +244,7 @@ void MapStruct::ReadCities(Parser& reader, PlayerSet allowedPlayers, bool equali
 
     if (!convertedFile.empty()) {
         FileStruct file;
+        CheckNameFromMap(convertedFile);
         file.Open(convertedFile.c_str(), "wt", true);
         WriteCityList(*this, file, false);
         file.Close();

@@ -108,6 +108,22 @@ TEST(MapFile, ABadFileIsOneMessageAndNoMap) {
     }
 }
 
+TEST(MapFile, NoMapWritesOverWhatIsThePlayersOrTheGames) {
+    SmallMap map("", true, false);
+    map.Put("Maps/towns.txt", SmallMap::DefaultCities);
+    map.Put("Units/Units.txt", "the game's");
+    auto writes = [&](const std::string& name) {
+        map.Read(SmallMap::Text("", "FromFile \"" + name + "\" Generate From \"Maps/towns.txt\""));
+        return std::filesystem::exists(map.folders.User() + name);
+    };
+    EXPECT_TRUE(writes("Maps/made.txt"));
+    for (const char* name :
+         {"VARN.CFG", "identity.key", "Saves/1/world.txt", "SAVES_MP/1/network.bin", "units/units.txt"}) {
+        EXPECT_THROW(writes(name), DataError) << name;
+        EXPECT_FALSE(std::filesystem::exists(map.folders.User() + name)) << name;
+    }
+}
+
 TEST(MapFile, AnUnknownKeyEndsTheReadingButNotTheLoad) {
     InterfaceReady = true;
     SmallMap map(SmallMap::Text("CityScaling 7\nMapScall 2\nUnitScaling 7"));

@@ -6,6 +6,7 @@
 #include "ai/map/points.h"
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/log.h"
 
 // The file that a map names as AICache: every list of the table in order, empty ones too. Little-endian throughout.
@@ -152,6 +153,7 @@ void WriteAICache(const char* name) {
             for (int category = 0; category < AIPointCategoryCount; category++)
                 writer.WriteAIPointList(AIPlayerPointTable.List(first, second, category), category);
     FileStruct file;
+    CheckNameFromMap(name);
     file.Open(name, "wb", true);
     file.Write(writer.bytes.data(), writer.bytes.size());
     file.Close();

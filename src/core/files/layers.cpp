@@ -1,6 +1,7 @@
 #include "core/files/layers.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <dirent.h>
 #include <map>
 #include <sys/stat.h>
@@ -212,4 +213,19 @@ std::vector<std::string> ListLayerFiles(const char* folder, const LayerChoice& c
 }
 std::vector<std::string> ListLayerFolders(const char* folder, const LayerChoice& choice) {
     return ListLayers(folder, choice, true);
+}
+
+// What the user folder has stands before the game's own data.
+void CheckNameFromMap(const std::string& name) {
+    const std::string folded = FoldName(name);
+    const auto endsWith = [&](std::string_view ending) { return folded.ends_with(ending); };
+    const auto startsWith = [&](std::string_view folder) { return folded.starts_with(folder); };
+    if (startsWith("MAPS/") || endsWith(".RESULT")) return;
+    constexpr std::string_view folders[] = {"SAVES/", "SAVES_MP/", "REPLAYS/", "ACCOUNTS/", "MODS/"};
+    constexpr std::string_view endings[] = {".CFG", ".TXT", ".KEY", ".MP", ".NUM", ".BIN"};  // .BIN: old replays
+    const bool isPlayers = std::ranges::any_of(folders, startsWith) ||
+                           (folded.find('/') == folded.npos && std::ranges::any_of(endings, endsWith));
+    if (!isPlayers && !FindFile(name.c_str(), {LayerChoice::Original, {}}, false)) return;
+    errno = EACCES;
+    FailFileOperation(name.c_str(), "writ");
 }

@@ -25,6 +25,10 @@ struct FoundFile {
 // Without `load`, the bytes of packed files are not read.
 FoundFile FindFile(const char* name, const LayerChoice& choice = {}, bool load = true);
 
+// Before something is written that a map names: maps come from strangers. Fatal for what is the player's own, or the
+// game's.
+void CheckNameFromMap(const std::string& name);
+
 // In every layer that has it, the strongest first; without regard to factions.
 std::vector<FoundFile> FindAllFiles(const char* name);
 

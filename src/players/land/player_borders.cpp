@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "nav/border_outlines.h"
 #include "nav/border_set.h"
 #include "nav/owner_raster.h"
@@ -84,6 +85,7 @@ TerritoryOutline JoinLines(const BorderSet& set) {
 void WritePlayerBorders(const std::string& name, const std::vector<TerritoryOutline>& territories) {
     BorderSet all = MakeBorderSet(territories);
     FileStruct file;
+    CheckNameFromMap(name);
     file.Open(name.c_str(), "wb", true);
     file.Write("BMAR", 4);
     const uint8_t count = MaxMapPlayers;

@@ -5,6 +5,7 @@
 #include "core/failure.h"
 #include "core/files/factions.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/text/parser.h"
 #include "graph/lazy_image.h"
 #include "graph/pixels.h"
@@ -152,6 +153,7 @@ void MapStruct::ReadCountries(Parser& reader, PlayerSet activePlayers, std::arra
         OwnershipImage = GetAbstractImage(owners.Width(), owners.Height(), "generated");
         auto encoded = EncodedMapRaster::FromMapRaster(owners);
         FileStruct file;
+        CheckNameFromMap(OwnershipRasterName);
         file.Open(OwnershipRasterName.c_str(), "wb", true);
         encoded->Write(file);
         file.Close();

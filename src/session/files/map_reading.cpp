@@ -6,6 +6,7 @@
 #include "ai/map/places.h"
 #include "core/failure.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/files/mods.h"
 #include "core/log.h"
 #include "core/text/keyword_table.h"
@@ -194,6 +195,7 @@ void MapStruct::ReloadMovementLayer(int layer) {
 void MapStruct::WriteLayerRasterCache(std::unique_ptr<EncodedMapRaster> raster, int layer) {
     if (LayerRasterNames[layer].empty()) return;
     FileStruct file;
+    CheckNameFromMap(LayerRasterNames[layer]);
     file.Open(LayerRasterNames[layer].c_str(), "wb", true);
     raster->Write(file);
     file.Close();

@@ -424,6 +424,11 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
              own.tank.CurrentOrder.clear();
          },
          [&] { return !tank.CurrentOrder.empty(); }},
+        {"the form that a unit fights in, at once",
+         [](const Nation& nation) {
+             Ask(SetUnitState{&nation.tank, InAttackState});
+         },
+         [&] { return (tank.State & InAttackState) != 0; }},
         {"a move through the air",
          [&](const Nation&) {
              own.tank.CurrentOrder = {InitUnitOrder(otDisassemble, enemy.capital)};

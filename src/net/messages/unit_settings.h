@@ -76,6 +76,7 @@ struct SetUnitState {
     }
     void Apply();
     void Answer(const MessageSender& sender);
+    bool Allows(int player);
 };
 
 struct TurnIntoType {

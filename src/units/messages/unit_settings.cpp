@@ -71,6 +71,11 @@ void SetAutoFlags::Answer(const MessageSender&) {
 }
 
 void SetUnitState::Apply() { unit->State = state; }
+// The form that it fights in is no wish, but takes its time.
+bool SetUnitState::Allows(int) {
+    state &= WaitsForGuests | WaitsForMissiles | CalledBack;
+    return true;
+}
 void SetUnitState::Answer(const MessageSender&) {
     if (!unit->OnMap) state &= ~CalledBack;  // it has landed meanwhile
     Apply();

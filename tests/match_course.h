@@ -178,7 +178,7 @@ class MatchCourse {
         WorldEvents& events = Happened;
         events.relationChanges.Tell([](int relation, int player, int other) {
             constexpr const char* Relations[] = {"war", "peace", "partnership", "alliance", "no alliance"};
-            Note(player, "has now", Relations[relation] + (" with " + NameOf(other)));
+            Note(player, "has now", Relations[std::min(relation, AllianceIsLeft)] + (" with " + NameOf(other)));
         });
         events.agreementMade.Tell([](int kind, int player, int other) {
             Note(player, "agrees on kind", std::to_string(kind) + " with " + NameOf(other));

@@ -21,7 +21,8 @@ using namespace hudkit;
 
 namespace {
 
-constexpr int RadiationText = 2031, JournalText = 2305, MessagesText = 2306, EndBeginsText = 3970;
+constexpr int RadiationText = 2031, JournalText = 2305, MessagesText = 2306, EndBeginsText = 3970,
+              EndsAtOnceText = 4942;
 
 Box GetJournalBand(const GameHud& hud) {
     return {-hud.GetPush(), 0, OffsetX(Main2_Journal_Background_Center), OffsetY(Main2_Journal_Background_Center)};
@@ -93,10 +94,14 @@ bool DrawRadiationIndicator(const GameHud& hud) {
     Write(sign.CentreX(), y, FormatText("%d%%", percent), Size, PaletteWarning, Centre, TextOutlined);
     if (!IsMouseWithin(sign.width / 2, sign.CentreX(), sign.CentreY())) return false;
     Write(sign.x - Sx(12), y, GetUIString(RadiationText), Size, PaletteWarning, Right, TextOutlined);
+    float below = y + LineHeight(Size);
+    auto add = [&](const std::string& line) {
+        Write(sign.x - Sx(12), below, line, 3, PaletteWarning, Right, TextOutlined);
+        below += LineHeight(3);
+    };
     if (CurrentMap->TimeToFinish > 0 && displayWorld->EndGameCountdown == -1)
-        Write(sign.x - Sx(12), y + LineHeight(Size),
-              FormatText(GetUIString(EndBeginsText), std::lround(100 * CurrentMap->CountdownTrigger)), 3,
-              PaletteWarning, Right, TextOutlined);
+        add(FormatText(GetUIString(EndBeginsText), std::lround(100 * CurrentMap->CountdownTrigger)));
+    if (!CurrentMap->ScenarioInfo) add(GetUIString(EndsAtOnceText));
     return true;
 }
 

@@ -37,7 +37,8 @@ struct ScriptMessage {
     const std::string& portrait;
 };
 
-constexpr int AllianceIsLeft = 4;  // in place of a relation
+// In place of a relation: somebody is out of his alliance, in the second case because he attacked a partner.
+constexpr int AllianceIsLeft = 4, AllianceIsBetrayed = 5;
 
 // What happens in a war, for whoever shows it: notices, sounds, lessons, achievements, the selection. The world says
 // what happened and knows none of them. Where nothing else is said, only the reference world tells.
@@ -84,7 +85,7 @@ struct WorldEvents {
     Event<const Unit&> cityTakenFirst;  // either world, once in each
 
     // ---- Nations. Where a relation changes it is told before, in either world ----
-    Event<int, int, int> relationChanges;  // to what (or AllianceIsLeft), for whom, with whom
+    Event<int, int, int> relationChanges;  // to what (or AllianceIsLeft and so on), for whom, with whom
     Event<int, int, int> agreementMade;    // kind, and between whom
     Event<int, int, int> agreementEnds;
     Event<int, int, float> contributionChanges;  // who pays whom what share

@@ -456,6 +456,33 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Attacker: " + enemy); }, 100));
 }
 
+// Nobody has voted on him.
+TEST(Playing, TheJournalSaysThatAPartnerHasAttacked) {
+    Battle game;
+    AutoPauseOff.fill(true);
+    game.SetSpeed(4);
+    const int partner = FindCityByName("Tripoli", true)->Owner;
+    {
+        HeadWorldScope head;
+        ChangeRelation(0, partner, RelationPartnership, 0);
+    }
+    ASSERT_TRUE(game.RunUntil([&] { return IsAlliedWith(0, partner); }, 50));
+    {
+        HeadWorldScope head;
+        Unit& target = *FindCityByName("Madrid", true)->CityUnit.head;
+        Unit& launcher = *FindCityByName("Tripoli", true)->CityUnit.head;
+        Unit* missile = LaunchMissile(&launcher, FindMissileTypeByName("NuclearWarhead", true), target.Position,
+                                      &target, nullptr, partner, -1, -1);
+        SendUnitFire(launcher, *missile, 0, -1, -1);
+        missile->Position = target.Position;
+        ResolveExplosionDamage(*missile, &target);
+        missile->power = -1;
+    }
+    ASSERT_TRUE(game.RunUntil([&] { return !IsAlliedWith(0, partner); }, 300));
+    const std::string news = PlayerTable[partner].ResolvedName + " has attacked a partner and is out of the alliance";
+    EXPECT_EQ(std::ranges::count(EventLog, news, &EventLogEntry::text), 1);
+}
+
 TEST(Playing, APlacedBaseComesWithArmedAircraftAndOrdersThoseThatItLacks) {
     Battle game(
         [](GameParameters& setup) { AddUnitTypeCount(setup.Side[0].units, FindUnitTypeByName("AirBase", true), 1); });

@@ -37,6 +37,8 @@ enum {
     WePayNoLongerText = 3172,
     PaysNoLongerText = 3173,
     IsExpelledText = 4604,
+    BetraysPartnerText = 4940,
+    WeBetrayedPartnerText = 4941,
     TooStrongText = 4975,
 };
 constexpr int AllianceMadeSound = 59, AllianceLeftSound = 60;
@@ -51,13 +53,16 @@ struct Notice {
     NewsOf whom = NewsOf::Others;
 };
 
-Notice LeavingNotice(int player, int other) {
+Notice LeavingNotice(int player, int other, bool isTreason) {
     int alliance = GetAllianceIndex(player);
     const bool isOurs =
         player == LocalPlayer || (LocalPlayer >= 0 && alliance >= 0 && alliance == GetAllianceIndex(LocalPlayer));
     Notice notice{"", WarColour, AllianceLeftSound, isOurs ? NewsOf::Us : NewsOf::Others};
     if (player != LocalPlayer) notice.lamp = PaletteWarning;
-    if (other != player && IsTooStrongForPartners(player)) {
+    if (isTreason) {
+        notice.text = player == LocalPlayer ? GetUIString(WeBetrayedPartnerText)
+                                            : FormatText(GetUIString(BetraysPartnerText), NameOfNation(player));
+    } else if (other != player && IsTooStrongForPartners(player)) {
         notice.text = FormatText(GetUIString(TooStrongText), NameOfNation(player));
     } else if (player == LocalPlayer) {
         notice.text = GetUIString(other == LocalPlayer ? WeHaveLeftText : WeAreExpelledText);
@@ -97,7 +102,7 @@ Notice ChangeNotice(int relation, int player, int other) {
 
 // Of wars and of their end the journal tells by itself; not that they end a partnership, or that one begins.
 void NoteChange(int relation, int player, int other, const std::string& text) {
-    const bool endsWar = relation != AllianceIsLeft && IsAtWarWith(player, other);
+    const bool endsWar = other >= 0 && IsAtWarWith(player, other);
     if (relation == RelationWar && player != LocalPlayer && IsAlliedWith(player, other))
         NoteInJournal(FormatText(GetUIString(LeavesUsText), NameOfNation(player)));
     else if (relation != RelationWar && !(relation == RelationPeace && endsWar))
@@ -117,8 +122,10 @@ float GetShare(int payer, int payee) { return GetReparationAmount(GetCurrentWorl
 
 void ShowRelationChange(int relation, int player, int other) {
     if (InHeadWorld() || !IsActivePlayer(player) || (other != -1 && !IsActivePlayer(other))) return;
-    if (other == -1 && relation != AllianceIsLeft) return;
-    Notice notice = relation == AllianceIsLeft ? LeavingNotice(player, other) : ChangeNotice(relation, player, other);
+    const bool leaves = relation == AllianceIsLeft || relation == AllianceIsBetrayed;
+    if (other == -1 && !leaves) return;
+    Notice notice =
+        leaves ? LeavingNotice(player, other, relation == AllianceIsBetrayed) : ChangeNotice(relation, player, other);
     if (notice.sound) PlaySoundEffect(notice.sound, true, true);
     if (notice.text.empty()) return;
     ShowNews(notice.text, notice.lamp, notice.whom);

@@ -1,11 +1,14 @@
 // The upper part of another nation's page, where offers are made and answered.
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <string>
 
 #include "ai/diplomacy/offer_candidates.h"
+#include "ai/strategy/definition.h"
+#include "ai/strategy/tools.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
@@ -78,6 +81,7 @@ enum {
     LosesWarText = 3890,
     TheirsWaitsText = 4892,
     TheirsWaitsBehindOursText = 4910,
+    PartnersTurnText = 4944,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
     BargainMeansWarText = 4983,
@@ -366,15 +370,22 @@ bool WouldLoseWar(const OfferComposition& offer) {
     return MustGiveUpWith(LocalPlayer, people);
 }
 
+std::string ExplainPartnership() {
+    const float limit = GetDifficultyLimits().KillAllButAlliesWithLessScore;
+    const std::string text = GetUIString(PartnersMeaningText);
+    if (InConquestMode() || limit >= 1) return text;
+    return text + " " + FormatText(GetUIString(PartnersTurnText), std::lround(100 * limit));
+}
+
 std::string ExplainItem(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
     int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
     for (OfferSide side : {GiveSide, GetSide}) {
-        if (hover.itemType[side] == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (hover.itemType[side] == OfferPartnership) return ExplainPartnership();
         if (hover.item[side] < 0) continue;
         const OfferItem& item = panel.offer.lists[side][hover.item[side]];
         if (item.type == OfferCooperationAgreement) agreement = item.value;
-        if (item.type == OfferPartnership) return GetUIString(PartnersMeaningText);
+        if (item.type == OfferPartnership) return ExplainPartnership();
         if (item.type == OfferContributions) return GetUIString(EndOfPaymentsText);
         if (item.type != OfferWithdrawForces) continue;
         const std::string units =

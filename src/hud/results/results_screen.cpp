@@ -53,6 +53,7 @@ enum {
     OthersAheadText = 3576,
     RecordingEndsText = 3752,
     TooFewPeopleText = 4501,
+    WorldIsFoulText = 4943,
 };
 constexpr int TableSize = 6;
 
@@ -80,7 +81,8 @@ std::string NameWinner() {
     if (CurrentMap->ScenarioInfo) return GetUIString(HasWonScenario() ? VictoryText : DefeatText);
     const std::vector<ScoreGroup> groups = RankAlliances();
     const bool timeIsUp = displayWorld->EndGameCountdown != -1 && displayWorld->tick >= displayWorld->EndGameCountdown;
-    if (IsUndecided(groups) || CurrentMap->GlobalPollution >= 1 || timeIsUp) return GetUIString(WarIsOverText);
+    if (CurrentMap->GlobalPollution >= 1) return GetUIString(WorldIsFoulText);
+    if (IsUndecided(groups) || timeIsUp) return GetUIString(WarIsOverText);
     if (groups[0].members.size() > 1)
         return FormatText(GetUIString(AllianceWonText), GetAllianceName(groups[0].leader));
     return FormatText(GetUIString(NationWonText), NameOf(PlayerTable[groups[0].members[0]]));

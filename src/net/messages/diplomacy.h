@@ -68,7 +68,7 @@ struct AgreementChange {
 };
 
 // Level 4 is a cease-fire of so many ticks; towards player -1 it leaves its alliance.
-constexpr int AnswersAttack = 1;  // the parameter of a war that the other has begun with his weapons
+constexpr int AnswersAttack = 1;  // the parameter of a war, or of an alliance's end, that somebody's weapons began
 void ChangeRelation(int player, int other, int level, int parameter);
 void RequestAllianceUpdate(int alliance, int policies, const char* name);  // either the name or the policies
 void TransferPayment(int payer, int payee, float amount);

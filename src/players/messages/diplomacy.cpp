@@ -66,7 +66,9 @@ void ApplyRelation(int player, int other, int level, int parameter, int asker = 
     const WarNews news;
     bool sharesContacts = true;
     if (other == -1) {
-        Happened.relationChanges(AllianceIsLeft, player, level == RelationPeace ? player : -1);
+        const bool isTreason = level == RelationWar && parameter == AnswersAttack;
+        Happened.relationChanges(isTreason ? AllianceIsBetrayed : AllianceIsLeft, player,
+                                 level == RelationPeace ? player : -1);
         LeaveAlliance(player);
     } else {
         sharesContacts = IsAlliedWith(player, other) != (level >= RelationPartnership);

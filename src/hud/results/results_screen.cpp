@@ -51,6 +51,7 @@ enum {
     NoLandLeftText = 3574,
     WeGaveUpText = 3575,
     OthersAheadText = 3576,
+    AllianceAheadText = 4945,
     RecordingEndsText = 3752,
     TooFewPeopleText = 4501,
     WorldIsFoulText = 4943,
@@ -104,6 +105,14 @@ int GetOutcomeText(int player) {
     return IsUndecided(groups) ? WarIsOverText : WeHaveWonText;
 }
 
+// The table shows what each nation has; partners' points count together.
+std::string TellOutcome(int outcome) {
+    if (outcome != OthersAheadText) return GetUIString(outcome);
+    const ScoreGroup winners = RankAlliances().front();
+    return winners.members.size() < 2 ? GetUIString(outcome)
+                                      : FormatText(GetUIString(AllianceAheadText), GetAllianceName(winners.leader));
+}
+
 std::string TellLosses(int player) {
     const PlayerStats& stats = PlayerTable[player].Stats;
     return FormatText("%s (%d%%)", FormatCompactNumber(double(stats.kills)), std::lround(100 * stats.kills_percent));
@@ -155,7 +164,7 @@ void DrawTable() {
     const int own = Session.replayPlayer ? LocalPlayer : GetPlayerOfOwnAccount();
     const int outcome = own >= 0 && !CurrentMap->ScenarioInfo ? GetOutcomeText(own) : int(WarIsOverText);
     if (outcome != WarIsOverText && !HasRecordingBrokenOff()) {  // the title says that
-        Write(ScreenWidth() / 2, y, GetUIString(outcome), 7, outcome == WeHaveWonText ? PaletteGood : WarColour,
+        Write(ScreenWidth() / 2, y, TellOutcome(outcome), 7, outcome == WeHaveWonText ? PaletteGood : WarColour,
               Centre);
         y += 1.2f * LineHeight(7);
     }

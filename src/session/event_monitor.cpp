@@ -209,6 +209,8 @@ enum {
     OutOfArmsText = 4906,
     NoWeaponAgainstText = 4908,
     ShorterReachText = 4909,
+    StrikeByAircraftText = 4946,
+    StrikeByMissileText = 4947,
     NoEnemyText = 4990,
 };
 
@@ -388,11 +390,22 @@ std::string AddHomeBase(const std::string& loss, const Unit& killer) {
     return FormatText(GetUIString(HomeBaseText), loss, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
 }
 
+// Fighters help against the one, interceptors against the other. The killer may be a unit or, unseen, his weapon.
+int DescribeNuclearStrike(int64_t killer) {
+    if (killer <= 0) return NuclearStrikeText;
+    if (const MissileType* weapon = FindMissileTypeById(int32_t(killer)))
+        return weapon->FreeFalling ? StrikeByAircraftText : StrikeByMissileText;
+    const Unit* unit = FindUnitByUID(uint32_t(killer));
+    return !unit                                  ? NuclearStrikeText
+           : IsFlyingClass(unit->Type->UnitClass) ? StrikeByAircraftText
+                                                  : StrikeByMissileText;
+}
+
 // Whoever was seen. A nuclear strike is seen by everybody.
 std::string AddKiller(const std::string& text, int code, const EventParams& event) {
     for (const NuclearDeath& death : NuclearDeaths)
         if (death.unit == event.unit2 && death.IsRecent())
-            return FormatText(GetUIString(NuclearStrikeText), text, NameOfPlayer(death.attacker));
+            return FormatText(GetUIString(DescribeNuclearStrike(event.value)), text, NameOfPlayer(death.attacker));
     if (!event.value) return text;
     if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
     if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);

@@ -451,7 +451,10 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Nuclear strike by " + enemy); }, 100));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy, ""); }, 100));
     EXPECT_TRUE(game.RunUntil(
-        [&] { return isTold("Air Base lost near Madrid, with ", " units aboard. Nuclear strike by " + enemy); }, 100));
+        [&] {
+            return isTold("Air Base lost near Madrid, with ", " units aboard. Nuclear strike by a missile of " + enemy);
+        },
+        100));
     strike("TacticalMissile", Near("Madrid"));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Attacker: " + enemy); }, 100));
 }

@@ -141,6 +141,29 @@ TEST_F(Treaties, AMissileThatLostItsTargetSparesWhoIsAtPeace) {
     EXPECT_FALSE(Play([&] { return isAny(isAimedAtPasser); }, 300));
 }
 
+// The shells that still fly when their target falls come down on whoever is there; bombs never fall exactly.
+TEST_F(Treaties, WhatAUnitFiresByItselfAtAnEnemyBeginsNoWarWithPartnersBesideHim) {
+    Relate(neutral, LocalPlayer, RelationPartnership);
+    float south = 0;
+    for (const auto& [type, east, falls] : {std::tuple("Artillery", 35.f, true), {"Bomber", 5.f, false}}) {
+        SCOPED_TRACE(type);
+        south += 300;
+        Add("RadarTruck", LocalPlayer, Near("Moscow", 40, south));
+        const Unit& target = Add("SupplyColumn", enemy, Near("Moscow", 0, south));
+        const Unit& partner = Add("Tank", neutral, target.Position);
+        Add(type, LocalPlayer, Near("Moscow", east, south));
+        ASSERT_TRUE(Play([] { return !headWorld->missiles.empty(); }, 1000));
+        if (falls) {
+            HeadWorldScope scope;
+            Explode(Deciding(target), false, {}, nullptr);
+        }
+        const float before = partner.power;
+        ASSERT_TRUE(Play([&] { return partner.power < before; }, 1000));
+        Play(60);
+        EXPECT_TRUE(IsAlliedWith(neutral, LocalPlayer));
+    }
+}
+
 // Nobody is told whose it is.
 TEST_F(Treaties, ClearingAMineBeginsNoWar) {
     Unit& mine = Add("SeaMine", neutral, AtSea(-60));

@@ -27,7 +27,7 @@ void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 
 
 // ---- Weapons of the unit and of its guests ----
 
-// Fired before those whom it strikes were partners of its owner.
+// Fired at others, or before those whom it strikes were partners of its owner.
 bool FliesAtPartners(const Unit& missile) {
     if (!missile.MissileType || missile.CurrentOrder.empty()) return false;
     const UnitOrder& flight = missile.CurrentOrder.front();

@@ -78,6 +78,16 @@ static Unit* FindNearest(const Unit& unit, const std::vector<ExplosionHit>& hits
     return nearest;
 }
 
+// Ballistic ones fly to a place, though mostly because of somebody there. At a place or a city it is the nearest one.
+static Unit* FindWhomItWasMeantFor(const Unit& missile, const std::vector<ExplosionHit>& hits) {
+    if (!missile.CurrentOrder.empty() && missile.CurrentOrder.front().kind == otAttack) {
+        const UnitOrder& flight = missile.CurrentOrder.front();
+        Unit* aim = flight.target ? flight.target : flight.subject;
+        if (aim && !aim->City) return aim;
+    }
+    return FindNearest(missile, hits);
+}
+
 // Of a missile the base of the aircraft that fired it.
 static const Unit& GetTopmostHost(const Unit& unit) { return unit.Host ? GetTopmostHost(*unit.Host) : unit; }
 
@@ -95,7 +105,7 @@ static void ReportExplosion(Unit& unit, ExplosionType& type, const Explosion* ex
         for (const ExplosionHit& hit : hits)
             if (hit.unit->Owner != unit.Owner || type.Collateral)
                 AddLastingExplosionEffect(*hit.unit, &unit, type, unit.Owner);
-    if (!target && unit.MissileType) target = FindNearest(unit, hits);  // who crashes has aimed at nobody
+    if (!target && unit.MissileType) target = FindWhomItWasMeantFor(unit, hits);  // who crashes has aimed at nobody
     if (explosion) SendExplosionResult(unit, *explosion, hits, target, false);
 }
 

@@ -78,14 +78,13 @@ static Unit* FindNearest(const Unit& unit, const std::vector<ExplosionHit>& hits
     return nearest;
 }
 
-// Ballistic ones fly to a place, though mostly because of somebody there. At a place or a city it is the nearest one.
+// Ballistic ones fly to a place: the nearest one there, unless somebody else's unit was to be hit.
 static Unit* FindWhomItWasMeantFor(const Unit& missile, const std::vector<ExplosionHit>& hits) {
-    if (!missile.CurrentOrder.empty() && missile.CurrentOrder.front().kind == otAttack) {
-        const UnitOrder& flight = missile.CurrentOrder.front();
-        Unit* aim = flight.target ? flight.target : flight.subject;
-        if (aim && !aim->City) return aim;
-    }
-    return FindNearest(missile, hits);
+    Unit* nearest = FindNearest(missile, hits);
+    if (!nearest || missile.CurrentOrder.empty()) return nearest;
+    const UnitOrder& flight = missile.CurrentOrder.front();
+    Unit* aim = flight.target ? flight.target : flight.subject;
+    return aim && !aim->City && aim->Owner != nearest->Owner ? aim : nearest;
 }
 
 // Of a missile the base of the aircraft that fired it.

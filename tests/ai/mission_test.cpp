@@ -5,6 +5,7 @@
 #include "ai/missions/invasion.h"
 #include "ai/missions/planning.h"
 #include "ai/missions/priority.h"
+#include "ai/plans/relocation.h"
 #include "ai/strategy/settings.h"
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
@@ -395,6 +396,20 @@ TEST_F(Missions, WhoAgreesToLeaveIsNotAttackedBeforeHisTroopsCanTurnRound) {
     ASSERT_TRUE(RunUntil([] { return !FindOfferFromTo(Gallia, Adria); }, 100));
     GetAIDiplomacy(Gallia)->Step();  // its next decision may come at once
     EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 600));
+}
+
+TEST_F(Missions, TroopsThatAreAskedToWithdrawDontTurnRoundOnTheirWayHome) {
+    for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Tank"}, At("Milan"));
+    plan.Region = RegionOf("Milan").Index;
+    SetSpecificDestination(plan, At("Milan"));
+    const Unit& tank = *plan.Leader;
+    DiplomaticOffer demand = MakeOffer(Adria, Gallia, {}, {{OfferWithdrawForces, -1}});
+    demand.ForcedAccept = true;
+    SubmitOffer(demand, SubmitNewOffer);
+    auto goesHome = [&] { return GetDestinationTerritoryOwner(tank) == Gallia; };
+    ASSERT_TRUE(RunUntil(goesHome, 100));
+    EXPECT_FALSE(RunUntil([&] { return !goesHome(); }, 1000));
 }
 
 TEST_F(Missions, NobodyIsAttackedForLeavingAProposalOpen) {

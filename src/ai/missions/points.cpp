@@ -15,6 +15,7 @@
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
@@ -49,6 +50,12 @@ class MissionPointChoice {
             ChooseSatelliteOrbit(m_strategy, m_region.Index, m_type, place->point, place->orbitNormal,
                                  place->point.height);
         if (m_type.UnitClass != GroundClass) return place;
+        place = FindPlaceOnLand(*place);
+        return place && IsLandJustLeft(place->point) ? Place() : place;
+    }
+
+  private:
+    Place FindPlaceOnLand(Place place) {
         // New troops start at home, and drive from there.
         const bool isNew = !m_request.Candidate && !m_request.Producer;
         if (isNew && !MayHaveBeenPlacedAt(m_type, place->point, m_plan.Player)) m_atBorder = m_outside = true;
@@ -59,7 +66,14 @@ class MissionPointChoice {
         return place;
     }
 
-  private:
+    // Who has agreed to call his troops home gathers none there for some time, though he may still invade.
+    bool IsLandJustLeft(const GlobePoint& point) const {
+        const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
+        if (m_mission.Kind == InvadeMission || !IsPlayer(owner) || IsAtWarWith(m_plan.Player, owner)) return false;
+        const int64_t left = StateOf(m_plan.Player).ForceWithdrawTick[owner];
+        return left >= 0 && CurrentWorldTick() < left + CurrentMap->CeasefireTimeout;
+    }
+
     // ---- What the strategy says about the group ----
 
     bool IsStillGathering() const {

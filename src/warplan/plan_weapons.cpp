@@ -40,8 +40,8 @@ bool IsSpent(const Unit& unit, const MissileType* type) {
     return !CanReachWeaponStockpile(carrier ? *carrier : unit);
 }
 
-bool ReserveOn(Unit& unit, MissileType* type) {
-    if (unit.WarPlanState) AddMissilesToList(unit.WarPlanState->ReservedMissiles, type, 1);
+bool ReserveOn(Unit& unit, MissileType* type, int32_t count) {
+    if (unit.WarPlanState) AddMissilesToList(unit.WarPlanState->ReservedMissiles, type, count);
     return true;
 }
 
@@ -100,19 +100,21 @@ bool HasSalvoCapacityFor(const Unit& unit, const Unit& target, const WeaponConfi
 }
 
 bool ReserveMissileFor(Unit& unit, const Unit& target, const WeaponConfig* config, MissileList& fromStockpile) {
-    MissileType* missile = ChooseLongestRangeWeapon(unit, GetWeapons(unit, config), &target).Missile();
+    const MissileList& weapons = GetWeapons(unit, config);
+    MissileType* missile = ChooseLongestRangeWeapon(unit, weapons, &target).Missile();
     if (!missile) return false;
     int32_t atHand = Count(unit.Missiles, missile) + CountUnreservedStores(unit, missile);
-    if (atHand > 0) return ReserveOn(unit, missile);
+    if (atHand > 0) return ReserveOn(unit, missile, 1);
     Unit* carrier = GetCarrier(unit);
-    if (carrier && (atHand += CountUnreservedStores(*carrier, missile)) > 0) return ReserveOn(*carrier, missile);
+    const int32_t taken = carrier ? std::max(Count(weapons, missile), 1) : 1;  // a guest leaves with all that it loads
+    if (carrier && (atHand += CountUnreservedStores(*carrier, missile)) > 0) return ReserveOn(*carrier, missile, taken);
 
     if (!CanReachWeaponStockpile(carrier ? *carrier : unit)) return false;
     const bool mustBeBuilt = GetProjectedValue(*missile, ProductionCostProperty, unit.Owner) > 0;
     const MissileList& stockpile = GetCurrentWorld()->players[unit.Owner].AvailableMissiles;
     atHand += mustBeBuilt ? Count(stockpile, missile) - Count(fromStockpile, missile) : 1;
     if (atHand <= 0) return false;
-    AddMissilesToList(fromStockpile, missile, 1);
+    AddMissilesToList(fromStockpile, missile, taken);
     return true;
 }
 

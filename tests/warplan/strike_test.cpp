@@ -1,5 +1,6 @@
 #include <array>
 #include <map>
+#include <ranges>
 #include <set>
 
 #include "core/text/language.h"
@@ -483,6 +484,24 @@ TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
     EXPECT_TRUE(RunUntil([&] { return allHaveFired() || !plan.Started; }, 40000) && RunUntil(allHaveFired, 200))
         << shooters.size() << " of " << launches;
     EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
+}
+
+TEST_F(Strikes, BombersForWhomTheBestWeaponsAreNotEnoughFlyWithOthers) {
+    const Unit& base = Add("AirBase", LocalPlayer, Near("Berlin", 0, 50));
+    constexpr int load = 4;
+    Stock(LocalPlayer, "NuclearCruiseMissile", 2 * load);
+    PlayerAISubPlan& plan = MakePlan({"AirBase", "Bomber"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    plan.AutoContinue = false;
+    Run(plan, Continue);
+    std::map<uint32_t, std::string> left;  // with which weapons
+    auto haveAllLeft = [&] {
+        for (const UnitRefNode& aircraft : base.LaunchedHosted)
+            if (aircraft.unit->Type == Type("Bomber")) left[aircraft.unit->UID] = aircraft.unit->ConfigUsed->Name;
+        return left.size() == 4;
+    };
+    EXPECT_TRUE(RunUntil(haveAllLeft, 20000)) << left.size();
+    EXPECT_EQ(std::ranges::count(std::views::values(left), "Nuclear"), 2);
 }
 
 TEST_F(Strikes, WhoIsInFlightAndShortOfFuelStrikesAtOnce) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ai/plans/plan.h"
+#include "core/memory/player_set.h"
 
 struct AIMissionSet;
 struct TargetCandidate;

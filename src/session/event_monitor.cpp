@@ -410,7 +410,8 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
     if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
     if (const MissileType* weapon = FindMissileTypeById(int32_t(event.value)))
-        return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType));
+        return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType),
+                          std::lround(GetEffectiveRange(*weapon, nullptr)));
     const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));
     if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
     if (event.unit2 && killer->Owner == event.unit2->Owner)

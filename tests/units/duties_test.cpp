@@ -316,6 +316,24 @@ TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
     }
 }
 
+// Such a patrol is told from the carrier, and the host must know that.
+TEST_F(Duties, AGuestsAircraftPatrolsWhereHeSendsItFromItsCarrier) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));
+    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
+    Unit& aircraft = *carrier.LaunchedHosted.front().unit;
+    const int guest = LocalPlayer;
+    RemoteWire& wire = ConnectWire(enemy, guest, true);
+    WorldState* const head = std::exchange(headWorld, nullptr);
+    EXPECT_TRUE(Click(aircraft, CursorMove, AtSea(-100, 200)));
+    headWorld = head;
+    const std::vector<std::string> clicks = std::move(wire.sent);
+    ConnectWire(enemy, guest);
+    for (const std::string& message : clicks) Receive(message, WirePeer);
+    auto isThere = [&] { return DistanceKmToLocation(aircraft, AtSea(-100, 200)) < 50; };
+    EXPECT_TRUE(Play(isThere, 3000));
+}
+
 TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));

@@ -104,6 +104,12 @@ static const UnitOrder* FindBegun(const Unit& unit, const UnitOrder& asked) {
     return begun == unit.CurrentOrder.end() ? nullptr : &*begun;
 }
 
+// Elsewhere the unit would leave the globe. Patrols that travel with a carrier are told from there.
+static bool LeadsToPlace(const Unit& unit, const UnitOrder& order) {
+    const Unit* base = order.kind == otPatrolPoint ? GetPatrolBase(unit, unit.Host) : nullptr;
+    return IsUnitVector(base ? NormalizeVec3(base->Position.vector + order.point.vector) : order.point.vector);
+}
+
 void HoldToRules(const Unit& unit, OrderList& asked) {
     FormWalk form{unit.Type, unit.Owner};
     const GlobePoint* start = &unit.Position;
@@ -112,8 +118,8 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
         auto lasts = [&](float time) {
             order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
         };
-        bool possible = IsUnitVector(order->point.vector);  // elsewhere the unit would leave the globe
-        order->opt.isNoTreason = false;                     // nobody says so of himself
+        bool possible = LeadsToPlace(unit, *order);
+        order->opt.isNoTreason = false;  // nobody says so of himself
         switch (order->kind) {
             case otStateUp:
             case otStateDown:

@@ -162,6 +162,7 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
     }
     if (strikes.ArmedSnapshots.empty() && strikes.CarrierSnapshots.empty())
         return strikes.otherWeaponsWouldDo ? StrikeObstacle::OtherWeapons : StrikeObstacle::NoWeapons;
+    if (strikes.weaponsBanned) return StrikeObstacle::WeaponsBanned;
     const bool inReach =
         strikes.lacksMissiles || !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
     return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;

@@ -139,22 +139,25 @@ class StrikeFinder {
         if (unit.ConfigUsed && !CanChangeWeapons(unit)) loadedAlone.push_back(unit.ConfigUsed);
         strike.config = ChooseConfig(strike, distance, loadedAlone);
         if (strike.config) return &GetMissilesForUnit(*strike.config, unit);
-        if (m_job.FirstAssignments.empty() && !m_job.lacksMissiles)
-            m_job.lacksMissiles = LacksMissilesFor(unit, *strike.target, distance);
+        if (m_job.FirstAssignments.empty() && !m_job.weaponsBanned) SeekObstacle(unit, *strike.target, distance);
         return nullptr;
     }
 
-    // It could strike if they were aboard or in stock.
-    bool LacksMissilesFor(const Unit& unit, const Unit& target, float distance) const {
-        return std::ranges::any_of(unit.Type->WeaponConfigs, [&](const WeaponConfig& config) {
-            auto choose = [&](bool withoutStock) {
+    // It could strike if its missiles were aboard or in stock, or if they were allowed.
+    void SeekObstacle(const Unit& unit, const Unit& target, float distance) const {
+        for (const WeaponConfig& config : unit.Type->WeaponConfigs) {
+            auto reaches = [&](bool withoutStock) {
                 MissileType* missile = nullptr;
                 int32_t count = 0;
                 return ChooseMissileFromConfig(unit, target.Type, config, missile, count, true, distance, withoutStock);
             };
-            return m_settings.AllowsWeapons(config) && IsAvailableToPlayer(config, unit.Owner) && !choose(false) &&
-                   choose(true);
-        });
+            if (!m_settings.AllowsWeapons(config) || !IsAvailableToPlayer(config, unit.Owner) || !reaches(true))
+                continue;
+            if (!reaches(false))
+                m_job.lacksMissiles = true;
+            else if (AreWeaponsBanned(unit, GetMissilesForUnit(config, unit), &target))
+                m_job.weaponsBanned = true;
+        }
     }
 
     bool TryOwnWeapons(const WaveHandle& handle, Unit& target, float distance) {

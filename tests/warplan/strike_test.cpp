@@ -107,18 +107,24 @@ TEST_F(Strikes, WhoeverIsHeldBackStrikesTogetherOnceHeMay) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     auto isOrdered = [&] { return HasOrderOfKind(silo, otAttack); };
     SetRelationInBothWorlds(enemy, RelationPeace);
-    const std::pair<std::function<void(WorldState&, int64_t)>, bool> obstacles[] = {
-        {[&](WorldState& world, int64_t end) {
-             world.players[LocalPlayer].CeaseFire[enemy] = world.players[enemy].CeaseFire[LocalPlayer] = end;
-         },
-         true},
-        {[](WorldState& world, int64_t end) { world.peaceTimer = end; }, false},
-        {[](WorldState& world, int64_t end) { world.noNukesTimer = end; }, false}};
-    for (const auto& [holdBack, furtherWaves] : obstacles) {
+    auto ban = [](WorldState& world, int64_t end) { world.noNukesTimer = end; };
+    struct {
+        std::function<void(WorldState&, int64_t)> holdBack;
+        bool furtherWaves, bestWeapons;
+    } const obstacles[] = {{[&](WorldState& world, int64_t end) {
+                                world.players[LocalPlayer].CeaseFire[enemy] =
+                                    world.players[enemy].CeaseFire[LocalPlayer] = end;
+                            },
+                            true, false},
+                           {[](WorldState& world, int64_t end) { world.peaceTimer = end; }, false, false},
+                           {ban, false, false},
+                           {ban, false, true}};
+    for (const auto& [holdBack, furtherWaves, bestWeapons] : obstacles) {
         const int64_t end = referenceWorld->tick + 6000;
         for (WorldState* world : {referenceWorld, headWorld}) holdBack(*world, end);
         PlayerAISubPlan& plan = MakePlan({"MissileSilo", "MissileSubmarine"}, {"VirtualCity"});
         plan.AutoContinue = furtherWaves;
+        plan.SelectBestConfig = bestWeapons;
         Run(plan, Continue);
         EXPECT_FALSE(RunUntil([&] { return isOrdered() || referenceWorld->tick >= end; }, 10000) && isOrdered());
         ASSERT_TRUE(RunUntil(isOrdered, 60));
@@ -272,6 +278,9 @@ TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
     EXPECT_EQ(second.Obstacle, StrikeObstacle::AttackersLeftOut);
     silo.ExcludedFromStrikePlan = 0;
     referenceWorld->noNukesTimer = 1000000;
+    Run(second, Refresh);
+    EXPECT_EQ(second.Obstacle, StrikeObstacle::WeaponsBanned);
+    second.SelectBestConfig = true;
     Run(second, Refresh);
     EXPECT_EQ(second.Obstacle, StrikeObstacle::WeaponsBanned);
     second.PlanType = OccupationPlan;

@@ -152,7 +152,7 @@ void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
 // Until peace, or the ban on all that it would fire, is over.
 float GetTimeHeldBack(const PlayerAISubPlan& subPlan) {
     const WorldState& world = *GetCurrentWorld();
-    const bool banned = subPlan.Obstacle == StrikeObstacle::WeaponsBanned;
+    const bool banned = subPlan.Obstacle == StrikeObstacle::WeaponsBanned && AreStrikesBanned(subPlan);
     if (subPlan.PlanType != StrikePlan || !(banned || IsPeaceTimerActive())) return 0;
     const int64_t end = banned ? std::max(world.peaceTimer, world.noNukesTimer) : world.peaceTimer;
     if (end > world.tick) return float(end - world.tick) * TickTime;

@@ -133,6 +133,16 @@ TEST_F(Strikes, WhoeverIsHeldBackStrikesTogetherOnceHeMay) {
     }
 }
 
+TEST_F(Strikes, AVoteThatEndsTheBanFreesThePlanThatWaitsForIt) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    auto isOrdered = [&] { return HasOrderOfKind(silo, otAttack); };
+    for (WorldState* world : {referenceWorld, headWorld}) world->noNukesTimer = 100000;
+    Run(MakePlan({"MissileSilo"}, {"VirtualCity"}), Continue);
+    EXPECT_FALSE(RunUntil(isOrdered, 60));
+    for (WorldState* world : {referenceWorld, headWorld}) world->noNukesTimer = 0;
+    EXPECT_TRUE(RunUntil(isOrdered, 60));
+}
+
 TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     const MissileList& stock = referenceWorld->players[LocalPlayer].AvailableMissiles;

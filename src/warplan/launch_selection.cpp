@@ -148,7 +148,6 @@ class LaunchSelection {
     void Run(std::span<const PlanAssignment> strikes) {
         std::vector<PlanAssignment> again;
         while (RunPass(StrikesAhead(strikes)) && m_subPlan.SaturateAttack) {
-            m_covered.clear();
             again = std::exchange(m_left, {});
             std::erase_if(again, [](const PlanAssignment& strike) {
                 const UnitWarPlanState* state = strike.shooter->WarPlanState.get();
@@ -161,6 +160,7 @@ class LaunchSelection {
   private:
     // Each target but the cities is struck once. True when some strike was accepted.
     bool RunPass(StrikesAhead ahead) {
+        m_covered.clear();
         bool progress = false;
         while (std::optional<PlanAssignment> strike = TakeNext(ahead)) {
             strike->skipped = m_covered.contains(strike->target);
@@ -246,9 +246,7 @@ class LaunchSelection {
 }  // namespace
 
 void SelectLaunches(PlayerAISubPlan& subPlan, const StrikeComputation& computation) {
-    LaunchSelection selection(subPlan, computation.useCount);
-    selection.Run(computation.FirstAssignments);
-    selection.Run(computation.SpareAssignments);
+    LaunchSelection(subPlan, computation.useCount).Run(computation.FirstAssignments);
 }
 
 void SelectMoveStrikes(const PlayerAISubPlan& subPlan, const std::vector<PlanAssignment>& strikes) {

@@ -11,7 +11,6 @@
 #include "players/economy/economy.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
-#include "rules/missiles/values.h"
 #include "rules/units/ground.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
@@ -83,8 +82,8 @@ class StrikeFinder {
         auto& first = m_job.FirstAssignments;
         auto& second = m_job.SecondAssignments;
         if (!InTurns(m_job.targets, 1, [&](Unit* target) { FindStrikes(*target); })) return false;
-        return AssignStrikes(first) && AssignStrikes(m_job.SpareAssignments) &&
-               InTurns(m_job.targets, 1, [&](Unit* target) { FindMoveStrikes(*target); }) && AssignStrikes(second);
+        return AssignStrikes(first) && InTurns(m_job.targets, 1, [&](Unit* target) { FindMoveStrikes(*target); }) &&
+               AssignStrikes(second);
     }
 
   private:
@@ -101,12 +100,12 @@ class StrikeFinder {
         return true;
     }
 
-    void Offer(PlanAssignment strike, std::vector<PlanAssignment>& strikes) {
+    void Offer(PlanAssignment strike) {
         const auto [use, isNew] =
             m_uses[strike.shooter].try_emplace({strike.target->Type, strike.config}, m_job.useCount);
         m_job.useCount += isNew;
         strike.use = use->second;
-        strikes.push_back(strike);
+        m_job.FirstAssignments.push_back(strike);
     }
 
     void FindStrikes(Unit& target) {
@@ -119,25 +118,18 @@ class StrikeFinder {
             }
     }
 
-    // Among some of its configurations, or all.
-    WeaponConfig* ChooseConfig(const PlanAssignment& strike, float distance,
-                               const std::vector<WeaponConfig*>& candidates) const {
+    // The weapons with which the unit would go; null when no configuration will do.
+    const MissileList* ChooseWeapons(PlanAssignment& strike, const MissileList& loaded, float distance) const {
+        if (!m_settings.SelectBestConfig) return &loaded;
         const Unit& unit = *strike.shooter;
         const AssumeAttackState attacks(unit);
         if (m_settings.SuicideAttack && IsFlyingClass(unit.Type->UnitClass)) distance -= GetCombatRadius(unit);
         const WeaponConfigWish wish{.nuclear = m_settings.AllowNuclear,
                                     .otherCategories = m_settings.AllowSpecial ? ~0u : 0};
-        return ChooseBestWeaponConfig(unit, wish, strike.target, distance, candidates.empty() ? nullptr : &candidates,
-                                      nullptr);
-    }
-
-    // The weapons with which the unit would go; null when no configuration will do.
-    const MissileList* ChooseWeapons(PlanAssignment& strike, const MissileList& loaded, float distance) const {
-        if (!m_settings.SelectBestConfig) return &loaded;
-        const Unit& unit = *strike.shooter;
         std::vector<WeaponConfig*> loadedAlone;
         if (unit.ConfigUsed && !CanChangeWeapons(unit)) loadedAlone.push_back(unit.ConfigUsed);
-        strike.config = ChooseConfig(strike, distance, loadedAlone);
+        strike.config = ChooseBestWeaponConfig(unit, wish, strike.target, distance,
+                                               loadedAlone.empty() ? nullptr : &loadedAlone, nullptr);
         if (strike.config) return &GetMissilesForUnit(*strike.config, unit);
         if (m_job.FirstAssignments.empty() && !m_job.weaponsBanned) SeekObstacle(unit, *strike.target, distance);
         return nullptr;
@@ -170,27 +162,8 @@ class StrikeFinder {
         const AssumeAttackState attacks(*handle.unit);
         if (GetValueAgainstTarget(*weapon.Missile(), MinRangeProperty, *handle.unit, &target, false) >= distance)
             return false;
-        Offer(strike, m_job.FirstAssignments);
+        Offer(strike);
         return true;
-    }
-
-    // The best weapons may not be enough for all.
-    void OfferWithFreeWeapons(PlanAssignment strike, float way, float reach) {
-        const Unit& guest = *strike.shooter;
-        auto isFree = [&](const WeaponConfig& config) {
-            return std::ranges::none_of(GetMissilesForUnit(config, guest), [&](const MissileLoadEntry& entry) {
-                return IsCostly(*entry.type, guest.Owner);
-            });
-        };
-        if (!strike.config || isFree(*strike.config)) return;
-        std::vector<WeaponConfig*> free;
-        for (WeaponConfig& config : guest.Type->WeaponConfigs)
-            if (isFree(config)) free.push_back(&config);
-        strike.config = free.empty() ? nullptr : ChooseConfig(strike, way, free);
-        if (!strike.config) return;
-        const MissileList& weapons = GetMissilesForUnit(*strike.config, guest);
-        const float range = ChooseLongestRangeWeapon(guest, weapons, strike.target).range;
-        if (range > 0 && way < reach + range) Offer(strike, m_job.SpareAssignments);
     }
 
     // The first wave that gets there; its guests take turns from target to target.
@@ -209,8 +182,7 @@ class StrikeFinder {
             const float range = weapons ? ChooseLongestRangeWeapon(guest, *weapons, &target).range : -1;
             const float reach = m_settings.SuicideAttack ? GetUsableFlightRange(guest) : GetCombatRadius(guest);
             if (range <= 0 || way >= reach + range) continue;
-            Offer(strike, m_job.FirstAssignments);
-            OfferWithFreeWeapons(strike, way, reach);
+            Offer(strike);
             cursor++;
             return true;
         }
@@ -276,7 +248,6 @@ std::vector<const Unit*> StrikeComputation::ListGuests() const {
 void ComputeStrikes(StrikeComputation& computation, std::stop_token stop) {
     if (!StrikeFinder(computation, std::move(stop)).Run()) {
         computation.FirstAssignments.clear();
-        computation.SpareAssignments.clear();
         computation.SecondAssignments.clear();
         computation.interrupted = true;
     }

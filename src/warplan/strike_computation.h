@@ -29,9 +29,8 @@ struct StrikeComputation {
 
     // The result, the best first; the main thread's once it is done.
     std::vector<PlanAssignment> FirstAssignments;   // from where the attackers stand
-    std::vector<PlanAssignment> SpareAssignments;   // of guests, should others take the missiles that they would load
     std::vector<PlanAssignment> SecondAssignments;  // of those that must move for it
-    uint32_t useCount = 0;                          // of the first and the spare ones
+    uint32_t useCount = 0;                          // of the first ones
     bool lacksMissiles = false;                     // for a target in reach; looked for until there is a strike
     bool weaponsBanned = false;                     // likewise: nothing else would do
     bool interrupted = false;                       // without a result, for the thread was stopped

@@ -505,21 +505,25 @@ TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
     EXPECT_EQ(base.Hosted.size() + base.LaunchedHosted.size(), guests);
 }
 
-TEST_F(Strikes, BombersForWhomTheBestWeaponsAreNotEnoughFlyWithOthers) {
+// Each loads four. Those for whom none are left fly in the next wave, with what is there then.
+TEST_F(Strikes, NoBomberIsToldToFlyWithMissilesThatOthersTake) {
     const Unit& base = Add("AirBase", LocalPlayer, Near("Berlin", 0, 50));
-    constexpr int load = 4;
-    Stock(LocalPlayer, "NuclearCruiseMissile", 2 * load);
+    Stock(LocalPlayer, "NuclearCruiseMissile", 8);
     PlayerAISubPlan& plan = MakePlan({"AirBase", "Bomber"}, {"VirtualCity"});
     plan.SelectBestConfig = true;
-    plan.AutoContinue = false;
     Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(base, otLaunchAircraft); }));
+    EXPECT_EQ(std::ranges::count_if(
+                  base.CurrentOrder,
+                  [](const UnitOrder& order) { return order.subject && order.subject->Type == Type("Bomber"); }),
+              2);
     std::map<uint32_t, std::string> left;  // with which weapons
     auto haveAllLeft = [&] {
         for (const UnitRefNode& aircraft : base.LaunchedHosted)
             if (aircraft.unit->Type == Type("Bomber")) left[aircraft.unit->UID] = aircraft.unit->ConfigUsed->Name;
         return left.size() == 4;
     };
-    EXPECT_TRUE(RunUntil(haveAllLeft, 20000)) << left.size();
+    EXPECT_TRUE(RunUntil(haveAllLeft, 40000)) << left.size();
     EXPECT_EQ(std::ranges::count(std::views::values(left), "Nuclear"), 2);
 }
 

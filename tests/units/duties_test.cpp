@@ -196,6 +196,28 @@ TEST_F(Duties, FightersSentToAnotherBaseLandThereWhoeverIsNear) {
     }
 }
 
+TEST_F(Duties, WhoCantLandWhereItWasSentFindsABaseWithinItsFuelAndSaysWhy) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& other = Add("AirBase", LocalPlayer, Near("Madrid", 200, -500));
+    Unit& third = Add("AirBase", LocalPlayer, Near("Madrid", 300, -600));
+    for (OrdersEnd end : {NoRoomAboard, HostLost}) {
+        for (const Unit* host : {&other, &third})
+            while (!CanHostUnitType(*host, *Type("Fighter"), false, false)) LoseGuest(*host);
+        const size_t guests = third.Hosted.size(), sent = end == NoRoomAboard ? 2 : 1;
+        for (size_t i = 0; i < sent; i++) ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, &other));
+        ASSERT_TRUE(Play([&] { return base.LaunchedHosted.size() == sent; }, 400));
+        const Unit& first = *base.LaunchedHosted.front().unit;
+        ASSERT_TRUE(Play([&] { return DistanceKmToUnit(first, &other) < 200; }, 2000));
+        for (const Unit* host : {&base, &Deciding(base)})
+            for (const UnitRefNode& launched : host->LaunchedHosted) launched.unit->RangeLeft = 400;
+        if (end == HostLost) GiveOrder(other, InitUnitOrder(otSelfDestruct, other.Position), true);
+        EXPECT_TRUE(Play([&] { return third.Hosted.size() > guests; }, 1000));
+        EXPECT_TRUE(std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
+            return entry.code == OrdersDoneEvent && entry.about.value == end;
+        }));
+    }
+}
+
 TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Unit& first = Add("AttackPlane", enemy, Near("Madrid", 260, 60));

@@ -116,6 +116,10 @@ void HeadStep::Begin() {
 
 // ---- What it does without being told ----
 
+bool CouldNotLand(const Unit& unit, const OrdersOutcome& outcome) {
+    return unit.Type->AutoReturn && (outcome.end == NoRoomAboard || outcome.end == HostLost);
+}
+
 // The next aircraft follows the one that has left.
 void HeadStep::LaunchFollowUp() {
     if (!outcome.strike) return;
@@ -179,7 +183,8 @@ void HeadStep::ReportOrdersDone() {
     const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
     const bool followsAgain = outcome.end != CarriedOut && next == otFollow &&
                               !(outcome.end == TargetEscaped && LeaderAttacked(unit, outcome.attackedUnit));
-    const bool turnsBack = followsAgain || (outcome.end == NoWayThere && unit.Type->AutoReturn && next != otNone);
+    const bool foundNoWay = outcome.end == NoWayThere && unit.Type->AutoReturn;
+    const bool turnsBack = followsAgain || (next != otNone && (foundNoWay || CouldNotLand(unit, outcome)));
     if (tells && (outcome.end == NoLandingThere || turnsBack)) PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
@@ -207,6 +212,8 @@ void HeadStep::Rest() {
 }
 
 void HeadStep::ActByItself() {
+    // The host that it came from may be too far off by now.
+    if (CouldNotLand(unit, outcome) && !CanReachAndReturnWithExtra(unit, 0)) MoveToNearestHost(unit);
     LaunchFollowUp();
     ChangeStateAsNeeded();
     const bool relocates = HasOrderOfKind(unit, otDisassemble);
@@ -231,8 +238,10 @@ void HeadStep::Run() {
     Begin();
     unit.IsAmongFriends = IsAmongFriends(outlook);
     const bool hasLostPartner = mainKind == otBoard && unit.CurrentOrder.empty();
+    const bool hasLostHost = mainKind == otGoto && unit.CurrentOrder.empty();
     outcome = StepOrders(unit, dt);
     if (hasLostPartner) outcome.end = PartnerMissing;
+    if (hasLostHost) outcome.end = HostLost;
     unit.IsAmongFriends = false;
     if (outcome.changed) unit.NotifyFlags |= NotifyOrders;
     if (IsOperational(unit)) ActByItself();

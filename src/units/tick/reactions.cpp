@@ -174,36 +174,12 @@ bool WalkPatrolPoints(Unit& unit) {
 // ---- Aircraft ----
 
 void FindNewHost(Unit& unit) {
-    if (unit.Host && CanReturnTo(*unit.Host, unit, true)) {
-        if (IsOperational(*unit.Host)) return;
-        auto endsWithHost = [](const UnitOrder& order) {
-            return order.kind == otPatrolPoint || order.kind == otWait || order.kind == otAttack ||
-                   order.kind == otFollow;
-        };
-        if (unit.CurrentOrder.remove_if(endsWithHost)) unit.NotifyFlags |= NotifyOrders;
-        return;
-    }
-    Unit* before = unit.Host;
-    if (before) {
-        RemoveLaunchedHosted(*before, unit);
-        RemoveHosted(*before, unit);
-    }
-    Unit* nearest = nullptr;
-    float best = std::numeric_limits<float>::max();
-    for (Unit* host : ListHostsOnMap()) {
-        if (host == &unit || host->Owner != unit.Owner) continue;
-        float distance = DistanceKmToUnit(unit, host);
-        if (distance >= best || !CanHostUnit(*host, unit)) continue;
-        nearest = host;
-        best = distance;
-    }
-    SetHost(unit, nearest);
-    if (nearest) AddLaunchedHosted(*nearest, unit);
-    if (nearest == before) return;
-    if (KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, nearest)))
-        unit.NotifyFlags |= NotifyOrders;
-    Tell(MoveToHost{&unit, nearest, true});
-    unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
+    if (!unit.Host || !CanReturnTo(*unit.Host, unit, true)) return MoveToNearestHost(unit);
+    if (IsOperational(*unit.Host)) return;
+    auto endsWithHost = [](const UnitOrder& order) {
+        return order.kind == otPatrolPoint || order.kind == otWait || order.kind == otAttack || order.kind == otFollow;
+    };
+    if (unit.CurrentOrder.remove_if(endsWithHost)) unit.NotifyFlags |= NotifyOrders;
 }
 
 void AppendWayHome(Unit& unit) {
@@ -275,6 +251,29 @@ void ReactAsAircraft(Unit& unit) {
 }
 
 }  // namespace
+
+void MoveToNearestHost(Unit& unit) {
+    Unit *before = unit.Host, *nearest = nullptr;
+    float best = std::numeric_limits<float>::max();
+    for (Unit* host : ListHostsOnMap()) {
+        if (host == &unit || host->Owner != unit.Owner) continue;
+        float distance = DistanceKmToUnit(unit, host);
+        if (distance >= best || !CanReturnTo(*host, unit, false)) continue;
+        nearest = host;
+        best = distance;
+    }
+    if (nearest == before) return;
+    if (before) {
+        RemoveLaunchedHosted(*before, unit);
+        RemoveHosted(*before, unit);
+    }
+    SetHost(unit, nearest);
+    if (nearest) AddLaunchedHosted(*nearest, unit);
+    if (KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, nearest)))
+        unit.NotifyFlags |= NotifyOrders;
+    Tell(MoveToHost{&unit, nearest, true});
+    unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
+}
 
 void LaunchPatrolsAtTimes(Unit& unit) {
     constexpr int odds = 50, draw = 11;

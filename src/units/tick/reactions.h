@@ -23,6 +23,7 @@ void RunAutomaticReactions(Unit& unit);
 // Whether no reaction is due to a unit without orders but its patrols.
 bool LeavesAllAsItIs(const Unit& unit);
 void LaunchPatrolsAtTimes(Unit& unit);
+void MoveToNearestHost(Unit& aircraft);                  // that has room for it
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, PlayerSet players);
 

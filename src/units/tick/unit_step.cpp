@@ -213,7 +213,7 @@ bool OrderWalk::RunGoto(UnitOrder& order) {
     Unit* other = order.target;
     if (!other || !decides) return arrived;
     bool takesIn = CanHostUnit(unit, *other), enters = CanReturnTo(*other, unit, false);
-    if (!takesIn && !enters) return GiveUp(order, NoRoomAboard);
+    if (!takesIn && !enters) return GiveUp(order, other->Owner == unit.Owner ? NoRoomAboard : HostLost);
     if (DistanceKmToUnit(unit, other) > GetMapSettings().HOST_TOLERANCE) return arrived;
     if (takesIn && arrived) EnterHost(unit, *other, true, -1);
     if (!enters || (!arrived && unit.RangeLeft > 0)) return arrived;

@@ -100,10 +100,19 @@ std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer) {
     return lines;
 }
 
+bool MeansWarIfRefused(const DiplomaticOffer& offer) { return offer.StartWarIfRejected && !IsPeaceTimerActive(); }
+
+static bool AllowsAttackIfRefused(const DiplomaticOffer& offer) {
+    const int sender = offer.OfferingSide, receiver = offer.ReceivingSide;
+    return offer.IsDemand() && !IsPeaceTimerActive() && !IsAtWarWith(sender, receiver) &&
+           !IsAlliedWith(sender, receiver) && !IsAttackBlockedWith(sender, receiver);
+}
+
 std::string WarnOfRefusal(const DiplomaticOffer& offer) {
-    constexpr int MeansWarText = 3888;
-    if (!offer.StartWarIfRejected || IsPeaceTimerActive()) return "";
-    return FormatText(GetUIString(MeansWarText),
+    constexpr int MeansWarText = 3888, AllowsAttackText = 4957;
+    const bool meansWar = MeansWarIfRefused(offer);
+    if (!meansWar && !AllowsAttackIfRefused(offer)) return "";
+    return FormatText(GetUIString(meansWar ? MeansWarText : AllowsAttackText),
                       FormatWait(std::max<int64_t>(offer.TimeoutTick - displayWorld->tick, 0), true));
 }
 

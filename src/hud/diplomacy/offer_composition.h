@@ -10,7 +10,8 @@
 std::string FormatOfferItem(const OfferItem& item);
 // Of an offer to the local player.
 std::vector<std::string> ListOfferItems(const DiplomaticOffer& offer);
-// When a no means war, and how long one may think; empty for other offers.
+bool MeansWarIfRefused(const DiplomaticOffer& offer);
+// When a no means war or may lead to one, and how long one may think; empty for other offers.
 std::string WarnOfRefusal(const DiplomaticOffer& offer);
 
 // A mutual item goes into both lists, and leaves both.

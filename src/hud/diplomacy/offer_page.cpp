@@ -439,7 +439,7 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
         if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
             add(OnePartnershipText);
         const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
-        if (hover.offerButton == SendOfferButton && demand && !WarnOfRefusal(*demand).empty()) add(BargainMeansWarText);
+        if (hover.offerButton == SendOfferButton && demand && MeansWarIfRefused(*demand)) add(BargainMeansWarText);
         return words;
     }
     if (hover.declareWar) return ExplainWar(panel.player);

@@ -165,7 +165,8 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
     if (strikes.weaponsBanned) return StrikeObstacle::WeaponsBanned;
     const bool inReach =
         strikes.lacksMissiles || !strikes.FirstAssignments.empty() || !strikes.SecondAssignments.empty();
-    return inReach ? StrikeObstacle::NoMissiles : StrikeObstacle::OutOfReach;
+    if (inReach) return StrikeObstacle::NoMissiles;
+    return strikes.tooNear ? StrikeObstacle::TooNear : StrikeObstacle::OutOfReach;
 }
 
 // An invasion takes what lies in its regions and areas, as far as troops can drive there.

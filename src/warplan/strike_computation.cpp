@@ -118,18 +118,25 @@ class StrikeFinder {
             }
     }
 
-    // The weapons with which the unit would go; null when no configuration will do.
-    const MissileList* ChooseWeapons(PlanAssignment& strike, const MissileList& loaded, float distance) const {
-        if (!m_settings.SelectBestConfig) return &loaded;
+    // Among some of its configurations, or all.
+    WeaponConfig* ChooseConfig(const PlanAssignment& strike, float distance,
+                               const std::vector<WeaponConfig*>& candidates) const {
         const Unit& unit = *strike.shooter;
         const AssumeAttackState attacks(unit);
         if (m_settings.SuicideAttack && IsFlyingClass(unit.Type->UnitClass)) distance -= GetCombatRadius(unit);
         const WeaponConfigWish wish{.nuclear = m_settings.AllowNuclear,
                                     .otherCategories = m_settings.AllowSpecial ? ~0u : 0};
+        return ChooseBestWeaponConfig(unit, wish, strike.target, distance, candidates.empty() ? nullptr : &candidates,
+                                      nullptr);
+    }
+
+    // The weapons with which the unit would go; null when no configuration will do.
+    const MissileList* ChooseWeapons(PlanAssignment& strike, const MissileList& loaded, float distance) const {
+        if (!m_settings.SelectBestConfig) return &loaded;
+        const Unit& unit = *strike.shooter;
         std::vector<WeaponConfig*> loadedAlone;
         if (unit.ConfigUsed && !CanChangeWeapons(unit)) loadedAlone.push_back(unit.ConfigUsed);
-        strike.config = ChooseBestWeaponConfig(unit, wish, strike.target, distance,
-                                               loadedAlone.empty() ? nullptr : &loadedAlone, nullptr);
+        strike.config = ChooseConfig(strike, distance, loadedAlone);
         if (strike.config) return &GetMissilesForUnit(*strike.config, unit);
         if (m_job.FirstAssignments.empty() && !m_job.weaponsBanned) SeekObstacle(unit, *strike.target, distance);
         return nullptr;
@@ -152,15 +159,34 @@ class StrikeFinder {
         }
     }
 
+    // From where it stands.
+    bool CanStrike(const Unit& unit, const MissileList& weapons, const Unit& target, float distance) const {
+        const WeaponInReach weapon = ChooseLongestRangeWeapon(unit, weapons, &target);
+        if (!weapon.entry || weapon.range <= distance) return false;
+        if (!IsSeenNow(target) && !CanBeUsedAgainstClass(*weapon.Missile(), AbstractPositionClass)) return false;
+        const AssumeAttackState attacks(unit);
+        const bool isTooNear =
+            GetValueAgainstTarget(*weapon.Missile(), MinRangeProperty, unit, &target, false) >= distance;
+        m_job.tooNear |= isTooNear;
+        return !isTooNear;
+    }
+
+    // The target may be too near for the best ones.
+    bool ChooseOtherWeapons(PlanAssignment& strike) const {
+        const Unit& unit = *strike.shooter;
+        if (!strike.config || !CanChangeWeapons(unit)) return false;
+        std::vector<WeaponConfig*> others;
+        for (WeaponConfig& config : unit.Type->WeaponConfigs)
+            if (CanStrike(unit, GetMissilesForUnit(config, unit), *strike.target, strike.distance))
+                others.push_back(&config);
+        strike.config = others.empty() ? nullptr : ChooseConfig(strike, strike.distance, others);
+        return strike.config;
+    }
+
     bool TryOwnWeapons(const WaveHandle& handle, Unit& target, float distance) {
         PlanAssignment strike{.shooter = handle.unit, .target = &target, .distance = distance};
         const MissileList* weapons = ChooseWeapons(strike, handle.weapons, distance);
-        const WeaponInReach weapon =
-            weapons ? ChooseLongestRangeWeapon(*handle.unit, *weapons, &target) : WeaponInReach();
-        if (!weapon.entry || weapon.range <= distance) return false;
-        if (!IsSeenNow(target) && !CanBeUsedAgainstClass(*weapon.Missile(), AbstractPositionClass)) return false;
-        const AssumeAttackState attacks(*handle.unit);
-        if (GetValueAgainstTarget(*weapon.Missile(), MinRangeProperty, *handle.unit, &target, false) >= distance)
+        if (!weapons || (!CanStrike(*handle.unit, *weapons, target, distance) && !ChooseOtherWeapons(strike)))
             return false;
         Offer(strike);
         return true;

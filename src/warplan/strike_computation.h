@@ -33,6 +33,7 @@ struct StrikeComputation {
     uint32_t useCount = 0;                          // of the first ones
     bool lacksMissiles = false;                     // for a target in reach; looked for until there is a strike
     bool weaponsBanned = false;                     // likewise: nothing else would do
+    bool tooNear = false;                           // some target, for some weapon
     bool interrupted = false;                       // without a result, for the thread was stopped
     std::atomic<bool> done = false;
 

@@ -36,7 +36,8 @@ enum class StrikeObstacle {
     HarmlessShells,        // guns alone, against cities
     NoCities,              // to take
     TargetsUnderTreaty,    // all of them, for a while
-    LandStays              // no region changes hands in this war
+    LandStays,             // no region changes hands in this war
+    TooNear                // for all that could strike
 };
 
 bool CanOccupy(const UnitType& type);

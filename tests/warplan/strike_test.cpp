@@ -258,6 +258,25 @@ TEST_F(Strikes, PrioritiesRangeAndWeaponRulesChooseTheTargets) {
     }
 }
 
+TEST_F(Strikes, WhereTheTargetIsTooNearForTheBestWeaponsOthersStrike) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        CompleteResearch(*FindMissileTypeByName("GlideVehicle", true)->Tech, LocalPlayer, false, false);
+    }
+    Stock(LocalPlayer, "GlideVehicle", 1);
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {});
+    plan.Targets.Units = {city.CityUnit.reference};
+    plan.EnemyBitscale = PlayerSet(city.Owner);
+    Run(plan, Refresh);
+    EXPECT_EQ(plan.Obstacle, StrikeObstacle::TooNear);
+    plan.SelectBestConfig = true;
+    Run(plan, Restart);
+    EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 2000));
+}
+
 TEST_F(Strikes, APlanTellsThatShellsHarmNoCity) {
     Stock(LocalPlayer, "CruiseMissile", 12);
     const City& city = CityNamed("Algiers");

@@ -41,8 +41,8 @@ enum MenuOption {
     DeleteOption = 2782
 };
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
-constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670,
-                                 3671, 3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800};
+constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671,
+                                 3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800, 3895};
 constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;

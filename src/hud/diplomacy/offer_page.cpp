@@ -131,18 +131,25 @@ std::string ExplainClosedItem(int type, int player) {
     return treaty > 0 ? FormatText(GetUIString(AfterTreatyText), FormatWait(treaty, false)) : "";
 }
 
-// The units that a side would call back from the other's land.
-std::string NameUnitsAbroad(int owner, int landlord) {
+// The units that a side has to call back from the other's land. What the offer gives it stays open to them.
+std::string ExplainWithdrawal(const DiplomacyPanel& panel, OfferSide side) {
+    const int owner = side == GiveSide ? LocalPlayer : panel.player;
+    const int landlord = side == GiveSide ? panel.player : LocalPlayer;
+    if (CurrentMap->ScenarioInfo || CanBuildOnTerritoryOf(owner, landlord)) return "";
+    auto isGiven = [&](const Region* region) {
+        return region && std::ranges::count(panel.offer.lists[1 - side], OfferItem{OfferTerritory, region->Index}) > 0;
+    };
     std::map<std::string, int> counts;
     for (const UnitNode& node : displayWorld->units) {
         const Unit& unit = *node.unit;
         if (unit.Owner == owner && IsOperational(unit) && unit.Type->UnitClass == GroundClass &&
-            (owner == LocalPlayer || unit.Visibility[LocalPlayer].vis) && GetTerritoryOwner(unit) == landlord)
+            (owner == LocalPlayer || unit.Visibility[LocalPlayer].vis) && GetTerritoryOwner(unit) == landlord &&
+            !isGiven(GetRegion(unit)))
             counts[NameOf(*unit.Type)]++;
     }
     std::string names;
     for (const auto& [name, count] : counts) names += FormatText("%s%d x %s", names.empty() ? "" : ", ", count, name);
-    return names;
+    return names.empty() ? "" : FormatText(GetUIString(GoingHomeText), names);
 }
 
 void RefreshPossibleTypes(DiplomacyPanel& panel) {
@@ -377,6 +384,10 @@ std::string ExplainPartnership() {
     return text + " " + FormatText(GetUIString(PartnersTurnText), std::lround(100 * limit));
 }
 
+bool SendsForcesHome(const OfferItem& item) {
+    return item.type == OfferCeaseFire || item.type == OfferPeaceTreaty || item.type == OfferWithdrawForces;
+}
+
 std::string ExplainItem(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
     int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
@@ -387,10 +398,7 @@ std::string ExplainItem(const DiplomacyPanel& panel) {
         if (item.type == OfferCooperationAgreement) agreement = item.value;
         if (item.type == OfferPartnership) return ExplainPartnership();
         if (item.type == OfferContributions) return GetUIString(EndOfPaymentsText);
-        if (item.type != OfferWithdrawForces) continue;
-        const std::string units =
-            side == GiveSide ? NameUnitsAbroad(LocalPlayer, panel.player) : NameUnitsAbroad(panel.player, LocalPlayer);
-        return units.empty() ? "" : FormatText(GetUIString(GoingHomeText), units);
+        if (SendsForcesHome(item)) return ExplainWithdrawal(panel, side);
     }
     return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
 }
@@ -440,7 +448,9 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
             add(OnePartnershipText);
         const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
         if (hover.offerButton == SendOfferButton && demand && MeansWarIfRefused(*demand)) add(BargainMeansWarText);
-        return words;
+        const std::string leaving =
+            std::ranges::any_of(panel.offer.lists[GiveSide], SendsForcesHome) ? ExplainWithdrawal(panel, GiveSide) : "";
+        return words + (words.empty() || leaving.empty() ? "" : "\n") + leaving;
     }
     if (hover.declareWar) return ExplainWar(panel.player);
     if (hover.offerButton == DeclineOfferButton) {

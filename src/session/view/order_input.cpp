@@ -107,7 +107,8 @@ OrderedUnits ChooseOrderedUnits(int command) {
 }
 
 bool CanBeTaken(const Unit* target) {
-    return target && target->City && IsPlayer(target->Owner) && IsAtWarWith(LocalPlayer, target->Owner);
+    return target && target->City && IsPlayer(target->Owner) &&
+           (IsAtWarWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
 }
 
 // Where the unit is still to go.

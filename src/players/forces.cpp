@@ -39,6 +39,17 @@ void CallOffAttacks(int player, int other) {
     if (!InHeadWorld()) ForgetPlayer(player, other);
 }
 
+void CallOffStrikesOnCities(int loser) {
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        const bool besieges = node.unit->Type->OccupationRadius > 0;
+        node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
+            if (!order.target || !order.target->City || order.target->Owner != loser) return false;
+            if (order.kind == otLaunchAircraft) return order.subject && IsFlyingClass(order.subject->Type->UnitClass);
+            return order.kind == otAttack && !besieges;
+        });
+    }
+}
+
 void PardonEarlierShots(int player, int other) {
     for (const UnitNode& node : GetCurrentWorld()->missiles)
         for (UnitOrder& flight : node.unit->CurrentOrder)

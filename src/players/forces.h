@@ -3,6 +3,7 @@
 // The player's forces leave the other's in peace. For SetRelation alone.
 void ApplyPeaceToForces(int player, int other);
 void CallOffAttacks(int player, int other);      // likewise, where there was peace before
+void CallOffStrikesOnCities(int loser);          // of a nation that gives up; troops still take them
 void PardonEarlierShots(int player, int other);  // what was fired before the two became partners is no treason
 
 // Whether the player sees units of the other that stay in its territory. Any unit will do for the local player when

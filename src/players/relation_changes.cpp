@@ -215,6 +215,7 @@ void Surrender(int player) {
         pair.Set<int64_t>(&PlayerWorldState::CeaseFire, 0);
     }
     DropFromAlliance(player);
+    CallOffStrikesOnCities(player);
     loser.Score = -2000;
     loser.ScoreExtra = 0;
     if (loser.SurrenderTick != -1) return;

@@ -1,3 +1,4 @@
+#include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
@@ -37,6 +38,23 @@ class Treaties : public WatchedWar {
 
     const int neutral;
 };
+
+TEST_F(Treaties, NobodyStrikesTheCitiesOfANationThatHasGivenUpUnlessOrderedAnew) {
+    Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 200, 0));
+    Unit& city = *CityNamed("Moscow").CityUnit.reference;
+    auto attack = [&](Unit& unit) { GiveOrder(unit, InitUnitOrder(otAttack, city.Position, &city), true); };
+    attack(silo);
+    attack(tank);
+    Play(20);
+    EXPECT_TRUE(HasOrderOfKind(silo, otAttack) && HasOrderOfKind(tank, otAttack));
+    BroadcastPlayerSurrender(enemy);
+    Play(20);
+    EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
+    EXPECT_TRUE(HasOrderOfKind(tank, otAttack));
+    attack(silo);
+    EXPECT_TRUE(Play([] { return !referenceWorld->missiles.empty(); }, 3000));
+}
 
 TEST_F(Treaties, ProtectCitiesLandAndTroopsFromOrders) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));

@@ -81,7 +81,7 @@ const char* GetAchievementDisplayName(int index) {
         "Eight missile submarines sunk",
         "Fifty ships sunk",
         "A hundred and fifty from the air",
-        "Three hours of standoff",
+        "Standoff within three hours",
         "Twenty caught on the ground",
         "Victory without gas and germs",
         "Victory with the first nation",

@@ -3,6 +3,7 @@
 #include "session/event_monitor.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
+#include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/unit_place.h"
 #include "units/watched_war.h"
@@ -42,6 +43,14 @@ class Ends : public WatchedWar {
         Stage([uid = unit.UID] {
             for (MissileLoadEntry& entry : FindUnitByUID(uid)->Missiles) entry.Count = 0;
         });
+    }
+    // And what is ordered.
+    static void LoseSupplies() {
+        EmptyStockpile();
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            world->players[LocalPlayer].AvailableUnits.clear();
+            world->players[LocalPlayer].Construction.clear();
+        }
     }
 };
 
@@ -143,6 +152,29 @@ TEST_F(Ends, AShipWaitsForMissilesOnlyWhereTheyCome) {
     TheSpeedDial->speeds.fill(4);
     EXPECT_TRUE(IsTold(ship, NoSuppliesThere, 20'000));
     EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 30));
+}
+
+TEST_F(Ends, AFollowerStaysInPortUntilItIsLoadedAndThenComesBack) {
+    Unit &leader = Add("Carrier", LocalPlayer, AtSea(0)), &ship = Add("Cruiser", LocalPlayer, AtSea(0, 40));
+    GiveOrder(ship, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return ship.Group && ship.Group->leader == &leader; }, 100));
+    Empty(ship);
+    RequestResupply(ship, false);
+    ASSERT_TRUE(Play([&] { return ship.State & WaitsForMissiles && HasOrderOfKind(ship, otGoto); }, 100));
+    const GlobePoint port = ship.CurrentOrder.front().point;
+    TheSpeedDial->speeds.fill(4);
+    auto isInPort = [&] {
+        LoseSupplies();
+        return DistanceKmToLocation(ship, port) < 1;
+    };
+    ASSERT_TRUE(Play(isInPort, 2000));
+    Play([&] { return !isInPort(); }, 300);
+    EXPECT_TRUE(isInPort());
+    EXPECT_TRUE(ship.State & WaitsForMissiles);
+    FillStockpile();
+    EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 1000));
+    watch = {};  // he gets them between two ticks
+    EXPECT_TRUE(Play([&] { return DistanceKmToUnit(ship, &leader) < 100; }, 2000));
 }
 
 // It backs off first, and stays where it can fire.

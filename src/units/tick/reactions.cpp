@@ -101,7 +101,11 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
     SendEventNotify(unit.Owner, notice, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
     if (unit.State & otherBit || unit.CurrentOrder.empty()) return;
     const UnitOrder& order = unit.CurrentOrder.front();
-    if (order.kind == otGoto && order.opt.toBase) CancelOrders(unit, false);
+    if (order.kind != otGoto || !order.opt.toBase) return;
+    if (!HasOrderOfKind(unit, otFollow)) return CancelOrders(unit, false);
+    unit.CurrentOrder.remove_if([](const UnitOrder& other) { return other.kind != otFollow; });
+    unit.NotifyFlags |= NotifyOrders;
+    StopWhereItIs(unit);
 }
 
 // Its way led it elsewhere, or the base has fallen: nothing would ever come.

@@ -96,6 +96,7 @@ class OrderWalk {
 
   private:
     bool RunOrder(OrderPosition order);
+    bool LoadsInPort(const UnitOrder& order) const;
     bool RunGoto(UnitOrder& order);
     bool RunAttack(OrderPosition order);
     bool WouldDrawAway(const UnitOrder& order) const;
@@ -154,8 +155,11 @@ bool OrderWalk::RunOrder(OrderPosition order) {
     };
     switch (order->kind) {
         case otGoto:
-            done = RunGoto(*order);
+            done = !LoadsInPort(*order) && RunGoto(*order);
             holdBackMoves();
+            if (!LoadsInPort(*order)) break;
+            done = false;
+            heldBack[otFollow] = true;
             break;
         case otAttack:
             done = StepMissileFlight(unit, *order, dt);
@@ -202,6 +206,12 @@ bool OrderWalk::RunOrder(OrderPosition order) {
     }
     HoldBackStateOrders();
     return done;
+}
+
+// Who has left his fleet for supplies goes back to it with them.
+bool OrderWalk::LoadsInPort(const UnitOrder& order) const {
+    return unit.State & (WaitsForGuests | WaitsForMissiles) && order.opt.toBase && !order.target && !IsUnderway(unit) &&
+           HasOrderOfKind(unit, otFollow) && IsInSupplyArea(unit);
 }
 
 bool OrderWalk::RunGoto(UnitOrder& order) {

@@ -177,6 +177,24 @@ TEST_F(Ends, AFollowerStaysInPortUntilItIsLoadedAndThenComesBack) {
     EXPECT_TRUE(Play([&] { return DistanceKmToUnit(ship, &leader) < 100; }, 2000));
 }
 
+TEST_F(Ends, AFollowerThatWaitsAtHomeStaysInItsFleetAndGivesUpWhereThatLeavesSupplies) {
+    const GlobePoint home = Near("Lisbon", -60, 0);
+    Unit &leader = Add("Carrier", LocalPlayer, home), &ship = Add("Frigate", LocalPlayer, home);
+    GiveOrder(ship, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otFollow); }, 100));
+    LoseGuest(ship);
+    LoseSupplies();
+    FillHostedUnits(ship, {.order = true});
+    Play(20);
+    EXPECT_TRUE(HasOrderOfKind(ship, otFollow));
+    EXPECT_TRUE(ship.State & WaitsForGuests);
+    Move(leader, AtSea(0));
+    TheSpeedDial->speeds.fill(4);
+    EXPECT_TRUE(Play([&] { return LoseSupplies(), !(ship.State & WaitsForGuests); }, 2000));
+    EXPECT_FALSE(IsInSupplyArea(ship));
+    EXPECT_TRUE(IsTold(ship, NoSuppliesThere));
+}
+
 // It backs off first, and stays where it can fire.
 TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, AtSea(-700));

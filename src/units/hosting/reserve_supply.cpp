@@ -231,7 +231,8 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
     UnitTypeCountList missing = GetWanted(host);
     if (MayDrawOnReserve(host)) {
         DeployReserveInto(host, missing);
-        if (!missing.empty() && !host.CurrentOrder.empty()) CancelOrders(host, true);
+        const bool stops = !host.CurrentOrder.empty() && !HasOrderOfKind(GetLatestOrders(host), otFollow);
+        if (!missing.empty() && stops) CancelOrders(host, true);
         if (!missing.empty() && filling.order) SetWaiting(host, WaitsForGuests);  // also while nothing may be ordered
     } else if (filling.order) {
         SendToServicePoint(host, WaitsForGuests);

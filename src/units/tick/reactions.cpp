@@ -108,11 +108,12 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
     StopWhereItIs(unit);
 }
 
-// Its way led it elsewhere, or the base has fallen: nothing would ever come.
+// Its way or its leader led it elsewhere, or the base has fallen: nothing would ever come.
 void GiveUpSupplyWaits(Unit& unit) {
     const bool mayGetGuests = unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit);
     const uint8_t vain = (mayGetGuests ? 0 : WaitsForGuests) | (CanReachWeaponStockpile(unit) ? 0 : WaitsForMissiles);
-    if (!(unit.State & vain) || !unit.CurrentOrder.empty()) return;
+    auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
+    if (!(unit.State & vain) || !std::ranges::all_of(unit.CurrentOrder, isFollow)) return;
     unit.State &= ~vain;
     RequestStateUpdate(unit);
     SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,

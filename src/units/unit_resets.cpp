@@ -61,7 +61,12 @@ void ResolveUIDReferences(Unit& unit, bool createDummy) {
 void ResetDerivedState(Unit& unit, bool placement) {
     if (placement) ResetPlacement(unit);
     if (!unit.OnMap || !IsFlyingClass(unit.Type->UnitClass)) unit.RangeLeft = GetRangeForUnit(*unit.Type, unit);
-    for (int player = 0; player < PlayerCount; player++) Reset(unit.Visibility[player]);
+    for (int player = 0; player < PlayerCount; player++) {
+        VisibilityRecord& record = unit.Visibility[player];
+        const bool isKnown = record.know_exists;  // the news of what it still does after its end name it
+        Reset(record);
+        record.know_exists = isKnown;
+    }
     unit.InRangeBitscale = unit.InRangeBitscaleAllies = 0;
     {
         std::lock_guard hold(unit.AffectedByExplosion.lock);

@@ -397,7 +397,13 @@ TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
     const Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", 100, 100));
     const Unit& tank = Add("Tank", enemy, Near("Madrid", 130, 100));
     ASSERT_TRUE(Play([&] { return Deciding(column).power < 4 && !headWorld->missiles.empty(); }, 1000));
-    Deciding(tank).power = 0;
+    {
+        HeadWorldScope scope;
+        Explode(Deciding(tank), false, {}, nullptr);
+    }
+    ASSERT_TRUE(Play([&] { return !IsAlive(tank); }, 20));
+    ASSERT_FALSE(referenceWorld->missiles.empty());
+    RebuildHeadWorld();  // as in each pause
     auto isNamed = [] {
         return std::ranges::any_of(
             EventLog, [](const EventLogEntry& entry) { return entry.text.find("Destroyed by:") != std::string::npos; });

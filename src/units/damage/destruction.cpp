@@ -233,13 +233,13 @@ int FindLackOfFuel(const Unit& unit) {
     return unit.Host ? FuelSpentOnTheWay : FuelSpentWithoutBase;
 }
 
-// Who did it, as far as the loser knows of him: the shown world forgets who saw the dead, and a killer may be one.
+// Who did it, as far as the loser knows of him. Nobody keeps where he saw the dead, and a killer may be one.
 int GetKillerForNews(const Unit& unit) {
     const Unit* killer = unit.DestroyedByThisUnit;
     if (!killer) return FindLackOfFuel(unit);
     if (unit.Owner < 0) return 0;
-    const bool isKnown = killer->Owner >= 0 && killer->Visibility[size_t(unit.Owner)].ghost;
-    if (isKnown) return int(killer->UID);
+    const VisibilityRecord& known = killer->Visibility[size_t(unit.Owner)];
+    if (killer->Owner >= 0 && (known.ghost || (!IsAlive(*killer) && known.know_exists))) return int(killer->UID);
     const MissileType* weapon = unit.DestroyedByThisMissileType;
     return weapon ? weapon->Id : UnseenKiller;
 }

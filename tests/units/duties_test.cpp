@@ -218,6 +218,37 @@ TEST_F(Duties, WhoCantLandWhereItWasSentFindsABaseWithinItsFuelAndSaysWhy) {
     }
 }
 
+// Its own base has a place for it, but is too far off.
+TEST_F(Duties, WhoIsTakenOffItsWayToAnotherBaseLandsWhereItsFuelLasts) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& other = Add("AirBase", LocalPlayer, Near("Madrid", 200, -500));
+    enum Reason { Stopped, CalledBack, SentOnPatrol, BaseRelocated };
+    for (const Reason reason : {Stopped, CalledBack, SentOnPatrol, BaseRelocated}) {
+        SCOPED_TRACE(reason);
+        while (!CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
+        const bool relocates = reason == BaseRelocated;
+        if (relocates) {
+            Click(base, CursorMove, Near("Berlin", 0, 100));
+            ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
+        }
+        ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, relocates ? nullptr : &other));
+        ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+        Unit& fighter = *base.LaunchedHosted.front().unit;
+        ASSERT_TRUE(Play([&] { return DistanceKmToUnit(fighter, &other) < 200; }, 2000));
+        for (Unit* both : {&fighter, &Deciding(fighter)}) both->RangeLeft = relocates ? 900 : 400;
+        if (reason == Stopped) CancelOrders(fighter, true);
+        if (reason == CalledBack) RecallLaunchedHosted(base);
+        if (reason == SentOnPatrol) Click(fighter, CursorMove, Near("Madrid", 100, -400));
+        if (relocates) Deciding(base).CurrentOrder.front().compl_ = 0;
+        EXPECT_TRUE(Play([&] { return !fighter.OnMap || fighter.Host == &other; }, 2000));
+        EXPECT_TRUE(Play([&] { return !fighter.OnMap || fighter.RangeLeft > 900; }, 2000)) << "it lands, or is served";
+        EXPECT_TRUE(IsAlive(fighter));
+        EXPECT_EQ(fighter.Host, &other);
+        if (fighter.OnMap) RecallLaunchedHosted(other);
+        ASSERT_TRUE(Play([&] { return base.LaunchedHosted.empty() && other.LaunchedHosted.empty(); }, 3000));
+    }
+}
+
 TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Unit& first = Add("AttackPlane", enemy, Near("Madrid", 260, 60));

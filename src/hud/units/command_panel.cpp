@@ -24,6 +24,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -208,8 +209,8 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
     if (commands[FillHostedButton].locked && HasFreeHangarSpace(unit))
         commands[FillHostedButton].description = commands[FillHostedButton].refusal;
 
-    if (type.Slave && unit.Host)
-        commands[StopButton].label = FormatText(GetUIString(ReturnToHostText), GetDisplayName(*unit.Host));
+    if (const Unit* home = type.Slave && unit.Host ? FindHome(unit) : nullptr)
+        commands[StopButton].label = FormatText(GetUIString(ReturnToHostText), GetDisplayName(*home));
     if (unit.State & (WaitsForGuests | WaitsForMissiles)) commands[StopButton].locked = false;
 }
 

@@ -21,6 +21,7 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/outlook.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -162,9 +163,11 @@ void RecallLaunchedHosted(Unit& host) {
         if (!launched.unit) continue;
         Unit& guest = *launched.unit;
         CancelOrders(guest, true);
-        UnitOrder home = InitUnitOrder(otGoto, host.Position, &host);
-        home.opt.beyondReturnRange = true;
-        GiveOrder(guest, home, true);
+        Unit* nearest = FindHome(guest);
+        Unit& home = nearest ? *nearest : host;
+        UnitOrder landing = InitUnitOrder(otGoto, home.Position, &home);
+        landing.opt.beyondReturnRange = true;
+        GiveOrder(guest, landing, true);
         if (!guest.PatrolPoints.empty() && IsOnPatrolRoute(guest)) RequestPatrolPoints(guest, nullptr);
         Happened.unitResponded(guest, StopResponse);
     }

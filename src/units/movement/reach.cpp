@@ -99,6 +99,15 @@ bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm) {
     return way * trip.margin < GetUsableFlightRange(unit);
 }
 
+bool CanReachHost(const Unit& aircraft) {
+    const Unit* host = GetOperationalHost(aircraft);
+    if (!host || aircraft.Type->Range <= 0) return true;
+    const ReturnTrip trip(aircraft, *host);
+    const Vec3 wayHome = PerpendicularAxis(aircraft.Position.vector, trip.hostPlace);
+    const float turn = AngularDistance(aircraft.HeadingNormal, wayHome) / Pi * trip.halfTurnTime * trip.speed;
+    return DistanceKmToPoint(aircraft, trip.hostPlace) * trip.margin + turn * TurnMargin < aircraft.RangeLeft;
+}
+
 // In km. Nothing where no way leads that near, or that far off.
 static std::optional<float> MeasureWayToRange(const Unit& unit, float rangeKm, const GlobePoint& target) {
     if (!CurrentMap) return std::nullopt;

@@ -49,6 +49,8 @@ struct Patrol {
         Announce(unit, NotifyOrders | NotifyRoute);
     }
     void TurnBack() {
+        ChooseHome(unit);
+        if (unit.Host) carrier = unit.Host;
         order.opt.toBase = true;
         Change(carrier->Position);
     }

@@ -212,8 +212,7 @@ void HeadStep::Rest() {
 }
 
 void HeadStep::ActByItself() {
-    // The host that it came from may be too far off by now.
-    if (CouldNotLand(unit, outcome) && !CanReachAndReturnWithExtra(unit, 0)) MoveToNearestHost(unit);
+    if (CouldNotLand(unit, outcome)) ChooseHome(unit);
     LaunchFollowUp();
     ChangeStateAsNeeded();
     const bool relocates = HasOrderOfKind(unit, otDisassemble);

@@ -179,7 +179,7 @@ bool WalkPatrolPoints(Unit& unit) {
 // ---- Aircraft ----
 
 void FindNewHost(Unit& unit) {
-    if (!unit.Host || !CanReturnTo(*unit.Host, unit, true)) return MoveToNearestHost(unit);
+    if (!unit.Host || !CanReturnTo(*unit.Host, unit, true)) return ChooseHome(unit);
     if (IsOperational(*unit.Host)) return;
     auto endsWithHost = [](const UnitOrder& order) {
         return order.kind == otPatrolPoint || order.kind == otWait || order.kind == otAttack || order.kind == otFollow;
@@ -196,6 +196,8 @@ void AppendWayHome(Unit& unit) {
                (order.kind == otGoto && (order.target == home || order.opt.beyondReturnRange));
     });
     if (leadsHome) return;
+    ChooseHome(unit);
+    home = GetOperationalHost(unit);
     unit.CurrentOrder.push_back(MakeAutomatic(InitUnitOrder(otGoto, home->Position, const_cast<Unit*>(home)),
                                               {.beyondReturnRange = !CanReachAndReturnWithExtra(unit, 0)}));
     unit.NotifyFlags |= NotifyOrders;
@@ -257,26 +259,34 @@ void ReactAsAircraft(Unit& unit) {
 
 }  // namespace
 
-void MoveToNearestHost(Unit& unit) {
-    Unit *before = unit.Host, *nearest = nullptr;
-    float best = std::numeric_limits<float>::max();
+Unit* FindHome(const Unit& unit) {
+    const bool isOpen = unit.Host && CanHostUnit(*unit.Host, unit, true);
+    if (isOpen && CanReachHost(unit)) return unit.Host;
+    Unit* nearest = isOpen ? unit.Host : nullptr;
+    float best = isOpen ? DistanceKmToUnit(unit, unit.Host) : std::numeric_limits<float>::max();
     for (Unit* host : ListHostsOnMap()) {
         if (host == &unit || host->Owner != unit.Owner) continue;
         float distance = DistanceKmToUnit(unit, host);
-        if (distance >= best || !CanReturnTo(*host, unit, false)) continue;
+        if (distance >= best || !CanHostUnit(*host, unit)) continue;
         nearest = host;
         best = distance;
     }
-    if (nearest == before) return;
+    return nearest;
+}
+
+void ChooseHome(Unit& unit) {
+    Unit *before = unit.Host, *home = FindHome(unit);
+    if (home == before) return;
     if (before) {
+        unit.CurrentOrder.remove_if(
+            [&](const UnitOrder& order) { return order.kind == otGoto && order.target == before; });
         RemoveLaunchedHosted(*before, unit);
         RemoveHosted(*before, unit);
     }
-    SetHost(unit, nearest);
-    if (nearest) AddLaunchedHosted(*nearest, unit);
-    if (KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, nearest)))
-        unit.NotifyFlags |= NotifyOrders;
-    Tell(MoveToHost{&unit, nearest, true});
+    SetHost(unit, home);
+    if (home) AddLaunchedHosted(*home, unit);
+    KeepPatrolInPlace(unit, GetPatrolBase(unit, before), GetPatrolBase(unit, home));
+    Tell(MoveToHost{&unit, home, true});
     unit.NotifyFlags |= NotifyRoute;  // where the old one still stood in this step it has gone on towards it
 }
 

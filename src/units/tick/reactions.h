@@ -23,7 +23,8 @@ void RunAutomaticReactions(Unit& unit);
 // Whether no reaction is due to a unit without orders but its patrols.
 bool LeavesAllAsItIs(const Unit& unit);
 void LaunchPatrolsAtTimes(Unit& unit);
-void MoveToNearestHost(Unit& aircraft);                  // that has room for it
+Unit* FindHome(const Unit& aircraft);  // its host, or the nearest with room where that has none or is beyond its fuel
+void ChooseHome(Unit& aircraft);
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, PlayerSet players);
 

@@ -19,6 +19,7 @@
 #include "units/orders/new_orders.h"
 #include "units/orders/steps.h"
 #include "units/placement.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_place.h"
@@ -348,6 +349,8 @@ bool OrderWalk::RunDisassemble(UnitOrder& order) {
     ResetPlaceCache(unit);
     StopWhereItIs(unit);
     ResetContacts(unit);
+    for (const UnitRefNode& launched : UnitRefList(unit.LaunchedHosted))
+        if (launched.unit && IsAlive(*launched.unit)) ChooseHome(*launched.unit);
     return true;
 }
 

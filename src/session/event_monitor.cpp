@@ -219,7 +219,7 @@ constexpr std::pair<OrdersEnd, int> EndTexts[] = {
     {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681}, {TargetAtPeace, 3850},
     {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853}, {NoRoomAboard, 3854},
     {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},   {NoSuppliesThere, 3858},
-    {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},
+    {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},       {ShortOfFuel, 4958},
 };
 
 std::vector<EventCode> Codes;

@@ -66,6 +66,14 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     EXPECT_TRUE(IsTold(tank, NoRoomAboard));
 
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+    GiveOrder(base, InitTargetOrder(AtSea(600), &plane, nullptr), true);
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(plane, &base) > 100; }, 1000));
+    GiveOrder(plane, InitUnitOrder(otAttack, AtSea(0)), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(plane, otAttack); }, 30));
+    Stage([uid = plane.UID] { FindUnitByUID(uid)->RangeLeft = 150; });
+    EXPECT_TRUE(IsTold(plane, ShortOfFuel));
+
     Click(base, CursorMove, Near("Madrid", -40, 300));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
     Add("Fighter", enemy, Near("Madrid", -40, 75));

@@ -199,7 +199,7 @@ class UnitAttackStep : AttackStep {
         }
         if (weaponRange < 0) return GiveUp(order, OutOfAmmunition);
         if (HasLostTarget()) return GiveUp(order, TargetEscaped);
-        if (decides && CannotReturn()) return true;
+        if (decides && CannotReturn()) return GiveUp(order, ShortOfFuel);
         const float detection = GetDetectionLimit(needsPrecise);
         if (detection <= 0 && !HasRangedWeapon(unit)) return GiveUp(order, TargetEscaped);
         FollowTarget();
@@ -363,7 +363,8 @@ class PlaceAttackStep : AttackStep {
         }
         if (weaponRange < 0 && (!city || moves)) return GiveUp(order, OutOfAmmunition);
         if (!MayBegin()) return false;
-        if ((decides && CannotReturn()) || (city && IsSettled(*city))) return true;
+        if (city && IsSettled(*city)) return true;
+        if (decides && CannotReturn()) return GiveUp(order, ShortOfFuel);
         if (city && IsShutOff(*city)) return GiveUp(order, TargetShutOff);
 
         if (!moves) {

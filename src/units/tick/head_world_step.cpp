@@ -183,8 +183,8 @@ void HeadStep::ReportOrdersDone() {
     const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
     const bool followsAgain = outcome.end != CarriedOut && next == otFollow &&
                               !(outcome.end == TargetEscaped && LeaderAttacked(unit, outcome.attackedUnit));
-    const bool foundNoWay = outcome.end == NoWayThere && unit.Type->AutoReturn;
-    const bool turnsBack = followsAgain || (next != otNone && (foundNoWay || CouldNotLand(unit, outcome)));
+    const bool wentInVain = unit.Type->AutoReturn && (outcome.end == NoWayThere || outcome.end == ShortOfFuel);
+    const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
     if (tells && (outcome.end == NoLandingThere || turnsBack)) PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {

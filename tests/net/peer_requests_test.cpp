@@ -15,6 +15,7 @@
 #include "remote_wire.h"
 #include "rules/construction_items.h"
 #include "seams/units.h"
+#include "session/view/event_log_panel.h"
 #include "state/count_limits.h"
 #include "state/map/city.h"
 #include "state/map/region.h"
@@ -339,6 +340,18 @@ TEST_F(PeerRequests, WhoHasNoTimeLeftHoldsNobodyUp) {
         }
         EXPECT_GT(referenceWorld->tick, before + 80) << what;
     }
+}
+
+TEST_F(PeerRequests, NoJournalHidesFromAGuestThatHisPauseIsOver) {
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    LocalPlayer = 1;
+    ToggleEventLog();
+    SetPlayerPause(true, 1, true);
+    Receive(Encode(PauseEnds{1, 0, false}, MakeTickKey(referenceWorld->tick, false)), WireHost);
+    HeadlessGame::Frame();
+    EXPECT_FALSE(IsPlayerPausing(1));
+    EXPECT_FALSE(IsEventLogOpen());
 }
 
 TEST_F(PeerRequests, LandChangesHandsWithoutThoseWhoHaveNoWorldYet) {

@@ -12,6 +12,7 @@
 #include "net/network_session.h"
 #include "seams/turns.h"
 #include "session/game_speed.h"
+#include "state/world_events.h"
 #include "state/world_state.h"
 
 namespace {
@@ -70,7 +71,12 @@ void PauseBegins::Apply() {
 }
 
 void PauseEnds::Arrive() { NoteBudget(player, budget); }
-void PauseEnds::Apply() { SetPlayerPause(false, player, limited); }
+void PauseEnds::Apply() {
+    // A guest goes on unlimited only where the host finds that he has no time left.
+    const bool timeUsedUp = !headWorld && !limited && player == LocalPlayer && IsPlayerPausing(player);
+    SetPlayerPause(false, player, limited || timeUsedUp);
+    if (timeUsedUp) Happened.pauseTimeUsedUp();
+}
 void PauseEnds::Answer(const MessageSender&) { SendPlayerResumed(player, limited, false); }
 
 void GameSpeedWish::Arrive() {

@@ -80,7 +80,9 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    const int why = offer.MadeWay ? MadeWayText : offer.Overtaken ? OvertakenText : 0;
+    const int why = offer.WhyLapsed == LapsedForAnother    ? MadeWayText
+                    : offer.WhyLapsed == LapsedAsOvertaken ? OvertakenText
+                                                           : 0;
     const std::string reason = why ? std::string(". ") + GetUIString(why) : "";
     if (offer.OfferingSide == LocalPlayer) {
         if (why && GetDiplomacyPanelPlayer() == offer.ReceivingSide) ShowOfferAnswerInPanel(offer.State, why);

@@ -164,7 +164,7 @@ bool IsPossibleInHeadWorld(DiplomaticOffer& offer) {
     const bool unasked = MustAskAlliesOf(offer, offer.OfferingSide) ||
                          (offer.State == OfferAccepted && offer.RequiresConfirmationFromAllies);
     const bool possible = offer.IsStillPossible() && !unasked;
-    offer.Overtaken = !possible && (unasked || !HasPossibleItems(offer));
+    if (!possible && (unasked || !HasPossibleItems(offer))) offer.WhyLapsed = LapsedAsOvertaken;
     return possible;
 }
 
@@ -319,12 +319,13 @@ DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer) {
     return mirrored;
 }
 
-void CancelOffersOf(int player, int keptId) {
+void CancelOffersBeside(const DiplomaticOffer& accepted) {
+    auto concerns = [&](int side) { return side == accepted.OfferingSide || side == accepted.ReceivingSide; };
     for (const OfferRef& offer : GetOffers()) {
-        bool concerned = offer->OfferingSide == player || offer->ReceivingSide == player;
-        if (!concerned || offer->State == OfferAccepted || offer->GlobalOfferID == keptId || offer->IsDemand())
-            continue;
-        offer->MadeWay = true;
+        if (!concerns(offer->OfferingSide) && !concerns(offer->ReceivingSide)) continue;
+        const bool isKept = offer->GlobalOfferID == accepted.GlobalOfferID || offer->IsDemand();
+        if (isKept || offer->State == OfferAccepted) continue;
+        offer->WhyLapsed = LapsedForAnother;
         SubmitOffer(*offer, CancelOffer);
         if (!DecidesGame()) offer->State = OfferCancelled;
     }
@@ -357,10 +358,11 @@ void HandleOfferStep(const OfferStep& step, int sender) {
         } else if (action == AcceptOffer && DecidesGame()) {
             if (offer->RequiresConfirmationFromAllies) return;
             offer->State = OfferAccepted;
-            if (sender != -1) CancelOffersOf(sender, offer->GlobalOfferID);
+            if (sender != -1) CancelOffersBeside(*offer);
             return;
         } else {
             offer->State = static_cast<int32_t>(action);
+            if (!DecidesGame()) offer->WhyLapsed = step.whyLapsed;
             if (action == CounterOffer && DecidesGame()) NoteCountered(*offer);
         }
     }

@@ -64,6 +64,12 @@ enum OfferAction : uint32_t {
     EnableOfferType = 7,
 };
 
+enum OfferLapse : uint8_t {
+    LapsedUnexplained = 0,
+    LapsedForAnother = 1,   // which a person has accepted
+    LapsedAsOvertaken = 2,  // something that it names can't be given any more
+};
+
 // What one player proposes to another. Offers belong to no world: each process keeps them all.
 struct DiplomaticOffer {
     static constexpr int NoAttackIfRejected = 2;
@@ -87,8 +93,7 @@ struct DiplomaticOffer {
     bool ForcedAccept = false;         // a computer player accepts without a thought
     int64_t TimeoutTick = -1;          // of the world
     int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
-    Relaxed<bool> MadeWay = false;     // for another one that the local player has accepted
-    bool Overtaken = false;            // it lapsed since something that it names can't be given any more
+    Relaxed<uint8_t> WhyLapsed = LapsedUnexplained;
 
     const OfferItem* FindOfferedItem(int type) const;
     bool RequestsItem(int type) const;
@@ -134,7 +139,8 @@ extern Relaxed<int32_t> CurrentDiplomacyOverride;
 
 DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, OfferItemList requests);
 DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer);
-void CancelOffersOf(int player, int keptId);  // all but demands, which nobody escapes by another agreement
+// When a person accepts: all others of both sides but demands, which nobody escapes by another agreement.
+void CancelOffersBeside(const DiplomaticOffer& accepted);
 void WithdrawOffersTo(int offering, int receiving, bool declined);
 
 // Once in each step of the game: finished offers take effect and go, open ones are checked and answered.

@@ -430,6 +430,26 @@ TEST(Treaties, NobodyGetsMoreOfAComputerPlayerThanByTheOffersOfHisPanel) {
     }
 }
 
+TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsWhy) {
+    for (const auto& [from, to] : {std::pair(0, 2), {2, 1}})
+        SubmitOffer(MakeOffer(from, to, {{OfferIntelligence, -1}}, {}), SubmitNewOffer);
+    const OfferRef ours = FindOfferFromTo(0, 2);
+    wire.sent.clear();
+    Receive(Encode(OfferStep{.action = AcceptOffer, .subject = FindOfferFromTo(2, 1)->GlobalOfferID}), WirePeer);
+    EXPECT_EQ(ours->State, OfferCancelled);
+
+    const std::vector<std::string> told = wire.sent;
+    const auto elsewhere = std::make_shared<DiplomaticOffer>(MakeOffer(0, 2, ours->Offers, {}));
+    elsewhere->GlobalOfferID = ours->GlobalOfferID;
+    ForgetOffers();
+    AppendOffer(elsewhere);
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    for (const std::string& message : told) Receive(message, WireHost);
+    EXPECT_EQ(elsewhere->State, OfferCancelled);
+    EXPECT_EQ(elsewhere->WhyLapsed, LapsedForAnother);
+}
+
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
     Unit* tank = NewUnit(&Tank(), 0, nullptr);
     tank->Position = OwnCity().Position;

@@ -102,7 +102,7 @@ TEST_F(Offers, APartnershipTakesEffectOnlyWhenTheAlliesOfThatTimeHaveAgreed) {
     Relate(0, 1, RelationPeace);
     Relate(0, 2, RelationPeace);
     step();
-    for (int other : {0, 4}) Ask(other, AcceptOffer, *FindOfferFromTo(3, other));
+    for (int other : {0, 4}) SubmitOffer(*FindOfferFromTo(3, other), AcceptOffer);
     step();
     EXPECT_TRUE(IsAlliedWith(3, 0));
     EXPECT_FALSE(IsAlliedWith(3, 4) || IsAlliedWith(0, 4));

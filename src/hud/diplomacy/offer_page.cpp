@@ -509,8 +509,7 @@ void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
             if (loaded) {
                 TellWhoseOffersLapse(loaded);
                 SubmitOffer(*loaded, AcceptOffer);
-                for (int side : {loaded->OfferingSide, loaded->ReceivingSide})
-                    CancelOffersOf(side, loaded->GlobalOfferID);
+                CancelOffersBeside(*loaded);
             }
             TellTutorial("OFFER ACCEPTED", panel.player);
             AddAchievementProgress(DiplomatAchievement, 1);

@@ -1,6 +1,7 @@
 #include "hud/world_notices.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <utility>
 #include <vector>
@@ -25,6 +26,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
+#include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/player_kind.h"
@@ -41,7 +43,7 @@ constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551,
-                  MoreCitiesText = 3678;
+                  MoreCitiesText = 3678, TakenPeopleText = 4991;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
     // Troops of ours that stand in it have helped somebody else.
@@ -55,7 +57,11 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     const Color& lamp = wasOurs && !ceded ? WarColour
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
-    ShowNews(FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner)),
+    const bool fell = text == LostText || text == TakenText;
+    const std::string news =
+        FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner));
+    ShowNews(fell ? FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * CurrentMap->OccupationThreshold))
+                  : news,
              lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
 }
 

@@ -212,6 +212,7 @@ enum {
     StrikeByAircraftText = 4946,
     StrikeByMissileText = 4947,
     NoEnemyText = 4990,
+    TooFarToHoldText = 4992,
 };
 
 // What is said of orders that haven't been carried out.
@@ -444,6 +445,19 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
     return text;
 }
 
+// Whoever stands nearest holds a city.
+std::string AddIdleDefenders(const std::string& loss, int code, const City* city) {
+    const Unit* place = city ? city->CityUnit[CurrentWorldHalf()] : nullptr;
+    if (code != CityLostEvent || !place || place->Owner != LocalPlayer) return loss;
+    constexpr float nearbyKm = 100;
+    const bool isDefended = std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
+        const Unit& unit = *node.unit;
+        return unit.Owner == LocalPlayer && IsOperational(unit) && unit.Type->OccupationRadius > 0 &&
+               DistanceKmToLocation(unit, place->Position) < nearbyKm;
+    });
+    return isDefended ? FormatText(GetUIString(TooFarToHoldText), loss) : loss;
+}
+
 // An entry of a moment ago that can stand for a new one too.
 constexpr size_t EntriesThatCount = 8;
 template <class Test>
@@ -608,7 +622,7 @@ std::string FormatEvent(int code, const EventParams& params) {
                                          NameOfPlayer(region->Owner)));
     const bool isSiege = code == CityBesiegedEvent || code == CityLostEvent;
     if (const PlayerSet besiegers = isSiege ? TakersOfValue(params.value) : PlayerSet())
-        return FormatText("%s (%s)", text, NamesOfPlayers(besiegers));
+        return AddIdleDefenders(FormatText("%s (%s)", text, NamesOfPlayers(besiegers)), code, params.city);
     if (row->manner & WhoseDeed && params.unit)
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;

@@ -494,6 +494,37 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
     }
 }
 
+// Else nobody besieges it any more once the first of them has fallen.
+TEST_F(Clicks, BringEveryArmyNearEnoughToTheCityThatItIsToTake) {
+    for (const uint32_t button : {RightUp, LeftUp})
+        for (const char* name : {"Minsk", "Luanda"}) {
+            const City& city = CityNamed(name);
+            SetRelationInBothWorlds(city.Owner, RelationWar);
+            std::vector<std::vector<Unit*>> armies;
+            for (const auto& types : std::vector<std::initializer_list<const char*>>{{"Artillery", "MobileSam"},
+                                                                                     {"Tank", "Artillery"},
+                                                                                     {"MobileSam", "Infantry"},
+                                                                                     {"Infantry", "Infantry"}})
+                armies.push_back(AddGroup(types, Near(name, 100, 40.0f * float(armies.size()))));
+            std::vector<Unit*> all;
+            for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
+            Choose(all);
+            TheHud().toggles.open[MoveButton] = button == LeftUp;
+            EXPECT_TRUE(Click(button, Near(name, 12, 0), city.CityUnit.reference).accepted);
+            TheHud().toggles.open[MoveButton] = false;
+            const auto goes = [](const Unit* unit) { return HasOrderOfKind(*unit, otGoto); };
+            EXPECT_TRUE(Play([&] { return std::ranges::none_of(all, goes); }, 6000));
+            Play(300);
+            for (const std::vector<Unit*>& army : armies) {
+                const bool holds = std::ranges::any_of(army, [&](const Unit* unit) {
+                    return DistanceKmToLocation(*unit, city.Position) < unit->Type->OccupationRadius;
+                });
+                EXPECT_EQ(holds, army != armies.front()) << name << ' ' << button << ' ' << army.front()->Type->Name
+                                                         << ' ' << DistanceKmToLocation(*army.front(), city.Position);
+            }
+        }
+}
+
 // Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most
 // missiles.
 TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {

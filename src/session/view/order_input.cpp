@@ -8,6 +8,7 @@
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
+#include "nav/path_search.h"
 #include "net/messages/unit_settings.h"
 #include "render/map_camera.h"
 #include "render/unit_display.h"
@@ -120,39 +121,49 @@ OrderList ListWaypoints(const Unit& unit) {
     return way;
 }
 
-bool CanGoTo(Unit& troop, Unit& city) {
+bool CanGoTo(const Unit& troop, const Unit& city) {
     Route way;
-    return !BuildOrderAtCursor(troop, city.Position, CursorMove, &city, way, {}).empty();
+    return FindPathForUnit(way, *CurrentMap, troop.Position, city.Position, &troop, true, true);
 }
 
-// Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
-// and lead an army that somebody else has led.
-void LetTroopsLeadTo(Unit* target, std::vector<Unit*>& units) {
-    if (!CanBeTaken(target) || units.empty()) return;
-    auto besieges = [](const Unit* unit) { return unit->Type->OccupationRadius > 0; };
-    std::ranges::stable_partition(units, [&](const Unit* unit) {
-        const Unit* followed = GetLeaderToFollow(*unit);
-        return besieges(unit) && !(followed && followed->Selected);
-    });
-    Unit& leader = *units.front();
-    if (units.size() > 1 || besieges(&leader) || !leader.Group || leader.Group->leader != &leader) return;
-    if (IsShiftDown() && !leader.PatrolPoints.empty()) return;
+bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
+
+// Who leads an army to the city in place of one who can't besiege it; null when he stays its leader.
+Unit* PassLead(Unit& leader, const Unit& city) {
+    if (Besieges(leader) || !leader.Group || leader.Group->leader != &leader) return nullptr;
+    if (IsShiftDown() && !leader.PatrolPoints.empty()) return nullptr;
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
-        members, [&](const Unit* unit) { return besieges(unit) && CanFollowType(*leader.Type, *unit->Type); });
-    if (troop == members.end() || !CanGoTo(**troop, *target)) return;
+        members, [&](const Unit* unit) { return Besieges(*unit) && CanFollowType(*leader.Type, *unit->Type); });
+    if (troop == members.end() || !CanGoTo(**troop, city)) return nullptr;
     const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
     GiveOrder(**troop, way, true);
-    units.front() = *troop;
+    return *troop;
+}
+
+// Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
+// and lead the armies that somebody else has led.
+void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
+    if (!CanBeTaken(target)) return;
+    for (Unit* leader : std::vector(units))
+        if (Unit* troop = PassLead(*leader, *target)) {
+            std::erase(units, troop);
+            std::ranges::replace(units, leader, troop);
+        }
+    std::ranges::stable_partition(units, [](const Unit* unit) {
+        const Unit* followed = GetLeaderToFollow(*unit);
+        return Besieges(*unit) && !(followed && followed->Selected);
+    });
 }
 
 // A city's picture may hang over the water or another shore, and its name reaches far over the land. Whoever doesn't
-// sail there is sent to the city itself.
+// sail there is sent to the city itself. So are those who are to take it: it is held by who is nearest.
 GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
     if (!hovered || !hovered->City || sails) return cursor;
+    if (Besieges(unit) && CanBeTaken(hovered)) return hovered->Position;
     constexpr float AtCityKm = 20;
     const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;
     const bool beyondWater =
@@ -167,15 +178,17 @@ bool GoesByItself(const Unit* unit) {
 }
 
 // Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
-// of its own.
+// of its own. Those who are to take a city all stand near enough to besiege it.
 class PlacesAround {
   public:
-    explicit PlacesAround(size_t count) : m_count(count) {}
+    PlacesAround(size_t count, const Unit* target) : m_count(count), m_city(CanBeTaken(target) ? target : nullptr) {}
 
     GlobePoint Take(const Unit& unit, const GlobePoint& target) {
-        const bool overLand = unit.Type->UnitClass == GroundClass;
-        std::optional<std::vector<Vec2>>& places = m_places[overLand];
-        if (!places) places = Spread(target, overLand || !IsWaterAt(target.mapX, target.mapY));
+        const bool overLand = unit.Type->UnitClass == GroundClass, besieges = m_city && Besieges(unit);
+        std::optional<std::vector<Vec2>>& places = m_places[besieges ? 2 : overLand];
+        if (!places)
+            places = besieges ? SpreadBesiegers(unit.Type->OccupationRadius)
+                              : Spread(target, overLand || !IsWaterAt(target.mapX, target.mapY));
         if (places->empty()) return target;
         const Vec2 place = places->back();
         places->pop_back();
@@ -192,8 +205,17 @@ class PlacesAround {
                                       GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
     }
 
+    std::vector<Vec2> SpreadBesiegers(float reachKm) const {
+        const float farthest = 0.9f * reachKm / MapWidthKm;
+        const float apart = std::min(GetApart() / 2, farthest / std::sqrt(static_cast<float>(m_count + 1)));
+        const GlobePoint& centre = m_city->Position;
+        return ScatterPlacementPoints(centre, apart, farthest - apart, TerrainLand, -1,
+                                      GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
+    }
+
     size_t m_count;
-    std::array<std::optional<std::vector<Vec2>>, 2> m_places;
+    const Unit* m_city;  // that is to be taken
+    std::array<std::optional<std::vector<Vec2>>, 3> m_places;
 };
 
 bool MovesOverMap(const Unit& unit) {
@@ -545,7 +567,7 @@ void IssuePreviewOrders() {
     std::erase_if(previews, [](const OrderPreview& preview) {
         return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
     });
-    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove));
+    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove), GetLiveHoveredHudUnit());
     // Where the leading unit closes its patrol, all do.
     const bool closesPatrol = !previews.empty() && FindPatrolStart(previews.back(), 0);
     for (OrderPreview& preview : previews) IssuePreview(preview, places, closesPatrol ? places.GetSpreadKm() : 0);
@@ -561,7 +583,7 @@ void IssueOrdersAtCursor() {
     auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
-    PlacesAround places(std::ranges::count_if(units, GoesByItself));
+    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetLiveHoveredHudUnit());
     std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {

@@ -332,6 +332,7 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
 
 TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
     Battle game;
+    CurrentMap->AIDisabled = true;  // or the tank that leaves Barcelona besieges Zaragoza
     const auto awaitSiege = [&](const char* city, bool begins) {
         const Unit& unit = *FindCityByName(city, true)->CityUnit.reference;
         EXPECT_TRUE(game.RunUntil([&] { return (unit.BesiegedSince >= 0) == begins; })) << city;
@@ -348,6 +349,8 @@ TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
     for (int siege = 0; siege < 2; siege++)  // the second one breaks out while the first is news
         besiege("Madrid", [](Unit& tank) { tank.power = -1; });
     besiege("Barcelona", [](Unit& tank) { tank.Position = Near("Barcelona", -200, 0); });
+    besiege(
+        "Zagreb", [](Unit& ownTank) { ownTank.power = -1; }, 0);
     for (int i = 0; i < 3; i++) game.Add("Tank", 0, Near("Paris", 20, 20));
     besiege("Paris", [&](Unit&) {
         for (const UnitNode& node : headWorld->units)
@@ -374,6 +377,7 @@ TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
         if (entry.text.starts_with("The siege of")) told.push_back(entry.text);
     EXPECT_THAT(told, testing::UnorderedElementsAre(
                           "The siege of Madrid is over: the besiegers are destroyed",
+                          "The siege of Zagreb is over: the besiegers are destroyed",
                           "The siege of Paris is over: troops of our side are nearer to it than the enemy's",
                           "The siege of Barcelona is over: the besiegers have gone",
                           "The siege of Lyon is over: there is peace now"));

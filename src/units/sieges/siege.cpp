@@ -118,11 +118,15 @@ static void PlanReliefNotice(const Unit& unit, bool anyFell) {
                    WhyIsRelieved(unit, anyFell)};
 }
 
+// The besiegers hear of it when theirs have fallen: others who stand a little farther off seem to hold it still.
 void TellOfRelief(const Unit& unit) {
     const City& city = *unit.City;
-    if (city.Relief.noticeTick == GetCurrentWorld()->tick && unit.BesiegedSince < 0 &&
-        unit.Owner == city.OwnerInSiege && IsHuman(unit.Owner))
-        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, city.Relief.reason);
+    if (city.Relief.noticeTick != GetCurrentWorld()->tick || unit.BesiegedSince >= 0 || unit.Owner != city.OwnerInSiege)
+        return;
+    PlayerSet told(unit.Owner);
+    if (city.Relief.reason == RelievedByFire) told |= city.Besiegers;
+    for (int player : told)
+        if (IsHuman(player)) SendEventNotifyCity(player, CityBesieged, unit.City, city.Relief.reason);
 }
 
 void SiegeTick(Unit& unit, bool full) {
@@ -192,7 +196,10 @@ static void TellOfLiberation(const Unit& unit) {
 }
 
 void EndSiege(Unit& unit) {
-    if (unit.City && unit.City->ToldAsTaken) TellOfLiberation(unit);
+    if (unit.City && unit.City->ToldAsTaken) {
+        TellOfLiberation(unit);
+        unit.City->Besiegers = {};  // they know
+    }
     unit.BesiegedSince = -1;
     unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;

@@ -331,12 +331,12 @@ void CancelOffersBeside(const DiplomaticOffer& accepted) {
     }
 }
 
-void WithdrawOffersTo(int offering, int receiving, bool declined) {
+void WithdrawOffersTo(int offering, int receiving) {
     for (const OfferRef& offer : GetOffers()) {
         if (offer->OfferingSide != offering || offer->State == OfferAccepted) continue;
         if (offer->ReceivingSide != receiving && offer->ReceivingSide != offering) continue;
-        SubmitOffer(*offer, declined ? DeclineOffer : CancelOffer);
-        if (!DecidesGame()) offer->State = declined ? OfferDeclined : OfferCancelled;
+        SubmitOffer(*offer, CancelOffer);
+        if (!DecidesGame()) offer->State = OfferCancelled;
     }
 }
 

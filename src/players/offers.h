@@ -141,7 +141,7 @@ DiplomaticOffer MakeOffer(int offering, int receiving, OfferItemList offers, Off
 DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer);
 // When a person accepts: all others of both sides but demands, which nobody escapes by another agreement.
 void CancelOffersBeside(const DiplomaticOffer& accepted);
-void WithdrawOffersTo(int offering, int receiving, bool declined);
+void WithdrawOffersTo(int offering, int receiving);
 
 // Once in each step of the game: finished offers take effect and go, open ones are checked and answered.
 void UpdateOffers();

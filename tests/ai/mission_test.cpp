@@ -398,6 +398,33 @@ TEST_F(Missions, WhoAgreesToLeaveIsNotAttackedBeforeHisTroopsCanTurnRound) {
     EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 600));
 }
 
+// For a while. Then he is asked again, though he has refused before.
+TEST_F(Missions, WhoPaysForHisTroopsToStayIsLeftInPeace) {
+    CurrentMap->CeasefireTimeout = 6000;
+    const OfferRef demand = AwaitDemandOfIntruders(2);
+    ASSERT_TRUE(demand);
+    DiplomaticOffer answer = MakeCounterOffer(*demand);
+    answer.Offers = {{OfferContributions, 5}};
+    answer.ForcedAccept = true;
+    SubmitOffer(*demand, CounterOffer);
+    SubmitOffer(answer, SubmitNewOffer);
+    ASSERT_TRUE(RunUntil([] { return !FindOfferFromTo(Adria, Gallia); }, 100));
+    const int64_t agreed = referenceWorld->tick;
+    EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria) || FindOfferFromTo(Gallia, Adria); }, 12000));
+    EXPECT_GT(referenceWorld->tick, agreed + CurrentMap->CeasefireTimeout - 100);
+    EXPECT_FALSE(IsAtWarWith(Gallia, Adria));
+}
+
+TEST_F(Missions, WhoAgreesToLeaveCallsBackThoseOnTheirWay) {
+    const OfferRef demand = AwaitDemandOfIntruders(2);
+    ASSERT_TRUE(demand);
+    Unit& tank = Put(Adria, "Tank", At("Milan"));
+    GiveOrder(tank, InitMoveOrder(At("Marseille")), true);
+    ASSERT_TRUE(RunUntil([&] { return GetDestinationTerritoryOwner(tank) == Gallia; }, 100));
+    SubmitOffer(*demand, AcceptOffer);
+    EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 5000));
+}
+
 TEST_F(Missions, TroopsThatAreAskedToWithdrawDontTurnRoundOnTheirWayHome) {
     for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
     AIPlan& plan = Form(Gallia, "TankGroup", {"Tank"}, At("Milan"));
@@ -428,11 +455,16 @@ TEST_F(Missions, AProposalThatIsLeftOpenKeepsNoDemandAwayForEver) {
     SubmitOffer(MakeOffer(Adria, Gallia, {}, {{OfferIntelligence, -1}}), SubmitNewOffer);
     for (int i = 0; i < 5; i++) Put(Adria, "Tank", At("Marseille"));
     ASSERT_TRUE(RunUntil([] { return bool(FindOfferFromTo(Gallia, Adria)); }, 1000));  // what it wants for that
+    LetPass(3000);
+    PlayerTable[Gallia].AttackersBitscale.Add(Adria);  // and wants to attack
     auto findDemand = [] {
         const OfferRef open = FindOpenOfferBetween(Gallia, Adria);
         return open && open->IsDemand() && open->RequestsItem(OfferWithdrawForces);
     };
-    EXPECT_TRUE(RunUntil(findDemand, 7000));
+    ASSERT_TRUE(RunUntil(findDemand, 7000));
+    const int64_t due = FindOpenOfferBetween(Gallia, Adria)->TimeoutTick;
+    EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 6000));
+    EXPECT_GT(referenceWorld->tick, due);
 }
 
 TEST_F(Missions, NobodyEscapesADemandByAnotherAgreement) {
@@ -444,6 +476,18 @@ TEST_F(Missions, NobodyEscapesADemandByAnotherAgreement) {
     HandleOfferStep({.action = AcceptOffer, .subject = gift->GlobalOfferID}, Adria);
     EXPECT_EQ(gift->State, OfferAccepted);
     EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 1000));
+}
+
+TEST_F(Missions, WhoIsNoPartnerAnyMoreIsAskedAgainToWithdraw) {
+    ChangeRelation(Gallia, Adria, RelationPartnership, 0);
+    ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
+    const OfferRef demand = AwaitDemandOfIntruders(2);
+    ASSERT_TRUE(demand);
+    SubmitOffer(*demand, DeclineOffer);
+    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 1000));
+    ChangeRelation(Adria, Gallia, RelationPeace, 0);
+    EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria) || FindOpenOfferBetween(Gallia, Adria); }, 1000));
+    EXPECT_FALSE(IsAtWarWith(Gallia, Adria));
 }
 
 TEST_F(Missions, ARegionBeyondTheSeaIsInvadedWithShips) {

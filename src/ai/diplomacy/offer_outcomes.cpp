@@ -24,7 +24,6 @@ namespace {
 
 constexpr int64_t NormalMemory = 36000;  // ticks
 constexpr int64_t TimeToAnswer = 5400;
-constexpr int64_t TimeToTurnRound = 60;  // until those who agreed to leave are seen to go
 
 constexpr const char* EventNames[] = {"Attacked",   "NukeUsed",           "ChemUsed",       "BioUsed",     "CityNuked",
                                       "Betrayed",   "LandTaken",          "Allied",         "PeaceTreaty", "TechGiven",
@@ -68,7 +67,7 @@ DiplomaticOffer MakeDemand(int player, int other, int attackKind) {
 
 // What is still open makes way.
 void SubmitDemand(const DiplomaticOffer& demand) {
-    WithdrawOffersTo(demand.OfferingSide, demand.ReceivingSide, false);
+    WithdrawOffersTo(demand.OfferingSide, demand.ReceivingSide);
     SubmitOffer(demand, SubmitNewOffer);
 }
 
@@ -202,11 +201,11 @@ int AIDiplomacy::GetApproval(int target, int kind) const {
     return m_approvals[target].state[kind == ApproveMissions];
 }
 
-bool AIDiplomacy::HasJustAgreedToLeave(int other) const {
+std::optional<int64_t> AIDiplomacy::FindAgreement(int target, int kind) const {
     std::lock_guard hold(m_lock);
-    const Approval& approval = m_approvals[other];
-    return approval.state[ApproveAgainstIntruders] == ApprovalSettled &&
-           CurrentWorldTick() < approval.tick[ApproveAgainstIntruders] + TimeToTurnRound;
+    const Approval& approval = m_approvals[target];
+    const bool holds = CurrentWorldTick() - approval.tick[kind] <= CeaseFireTime();
+    return approval.state[kind] == ApprovalSettled && holds ? std::optional(approval.tick[kind]) : std::nullopt;
 }
 
 void AIDiplomacy::SettleApproval(int target, int kind) {
@@ -238,21 +237,15 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
     if (state == AttackApproved) return true;
     if (state == ApprovalRequested) {
         if (age <= TimeToAnswer) return false;
-        if (!IsAtWarWith(m_player, target)) {
-            // While another offer is open no demand is made: that one makes way, and the demand has its own time.
-            const OfferRef open = FindOpenOfferBetween(m_player, target);
-            const bool wasAsked = !open || open->IsDemand();
-            WithdrawOffersTo(m_player, target, wasAsked);
-            if (!wasAsked) {
-                SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
-                return false;
-            }
+        // What is open has its own time: a demand, or a proposal that one follows.
+        if (!IsAtWarWith(m_player, target) && FindOpenOfferBetween(m_player, target)) {
+            SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
+            return false;
         }
         ApproveAttack(target, kind, kind == ApproveAgainstIntruders);
         return true;
     }
-    if (state == ApprovalSettled && age <= CeaseFireTime()) return false;
-    SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
+    if (!FindAgreement(target, slot)) SetApproval(target, kind, ApprovalRequested, CurrentWorldTick());
     return false;
 }
 
@@ -294,19 +287,25 @@ bool AIDiplomacy::DemandWithdrawal(WarAssessment& assessment) {
             ResetApproval(other, ApproveAgainstIntruders);
         return false;
     }
-    if (HasJustAgreedToLeave(other)) return true;
+    // Who has promised to leave and is there again breaks his word. Others have bought their stay.
+    const std::optional<int64_t> agreed = FindAgreement(other, ApproveAgainstIntruders);
+    const int64_t leaving = StateOf(other).ForceWithdrawTick[m_player];
+    const bool brokeWord = agreed && leaving > *agreed && leaving <= CurrentWorldTick();
+    if (agreed && !brokeWord) return false;
     const bool mayFight = !HasTreaty(m_player, other) && !IsAlliedWith(m_player, other);
+    const bool hasRefused = RecentlyDeclined(other, OfferWithdrawForces) &&
+                            (!mayFight || GetApproval(other, ApproveAgainstIntruders) == AttackApproved);
     DiplomaticOffer offer = MakeDemand(m_player, other, ApproveAgainstIntruders);
     if (assessment.GetAdvantage() < 0.5f && !RecentlyDeclined(other, OfferPeaceTreaty)) {
         AddPeaceTreatyItems(m_player, other, offer);
-    } else if (!RecentlyDeclined(other, OfferWithdrawForces) && !RecentlyAccepted(other, OfferWithdrawForces)) {
+    } else if (!brokeWord && !hasRefused) {
         offer.Requests.push_back({OfferWithdrawForces, -1});
         offer.StartWarIfRejected = mayFight;
     }
-    if (offer.Requests.empty())
-        ApproveAttack(other, ApproveAgainstIntruders, mayFight);
-    else
+    if (!offer.Requests.empty())
         SubmitDemand(offer);
+    else if (mayFight)
+        ApproveAttack(other, ApproveAgainstIntruders, true);
     return true;
 }
 
@@ -529,7 +528,9 @@ void DrawConsequences(const DiplomaticOffer& offer) {
             if (justifiesAttack) memory->SettleApproval(other, attack);
             break;
         case OfferDeclined:
-            if (justifiesAttack) memory->ApproveAttack(other, attack, offer.StartWarIfRejected && headWorld);
+            // What a partner won't do is no reason to attack him when he is none any more.
+            if (justifiesAttack && (offer.StartWarIfRejected || !IsAlliedWith(proposer, other)))
+                memory->ApproveAttack(other, attack, offer.StartWarIfRejected && headWorld);
             break;
         case OfferCancelled:
             if (justifiesAttack) memory->ResetApproval(other, attack);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "players/offers.h"
@@ -82,7 +83,7 @@ class AIDiplomacy {
     void ReadTimes();
     void ForgetOldOutcomes();
     bool IsResting() const;
-    bool HasJustAgreedToLeave(int other) const;
+    std::optional<int64_t> FindAgreement(int target, int kind) const;  // its tick, as long as it holds
     bool MustWaitWithDemand(int other);
     void SetApproval(int target, int kind, int32_t state, int64_t tick);
 

@@ -96,6 +96,7 @@ enum OrdersEnd : uint8_t {
     LeaderFallen,   // on the way; told of the one who leads now
     HostLost,       // to which it was on its way
     ShortOfFuel,    // and goes home
+    StoppedByPeace,
 };
 
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What

@@ -394,6 +394,15 @@ bool GoToHaven(Unit& unit) {
     return true;
 }
 
+// A treaty stops it at the border.
+void EndWayThere(Unit& unit) {
+    if (!RemoveOrdersOfKind(unit, otGoto)) return;  // it follows another
+    unit.NotifyFlags |= NotifyOrders;
+    if (IsHuman(unit.Owner))
+        SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
+                        StoppedByPeace);
+}
+
 }  // namespace
 
 void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
@@ -407,9 +416,12 @@ void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
     auto mustLeave = [&](int landlord, const Region* region) {
         return isClosed(landlord) && (!region || isClosed(FindNextOwner(region->Index).value_or(landlord)));
     };
-    if (!mustLeave(GetTerritoryOwner(unit), GetRegion(unit)) ||
-        !mustLeave(GetDestinationTerritoryOwner(unit), GetDestinationRegion(unit)))
+    const int goal = GetDestinationTerritoryOwner(unit);
+    if (!mustLeave(goal, GetDestinationRegion(unit))) return;
+    if (!mustLeave(GetTerritoryOwner(unit), GetRegion(unit))) {
+        if (IsWithdrawingFrom(unit.Owner, goal)) EndWayThere(unit);
         return;
+    }
     const bool goes = GoToHaven(unit);
     if (IsHuman(unit.Owner))
         SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,

@@ -84,6 +84,8 @@ enum {
     PartnersTurnText = 4944,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
+    MayBeSentHomeAgainText = 4977,
+    ReturnMeansWarText = 4978,
     BargainMeansWarText = 4983,
 };
 constexpr int DiplomatAchievement = 58;
@@ -131,6 +133,15 @@ std::string ExplainClosedItem(int type, int player) {
     return treaty > 0 ? FormatText(GetUIString(AfterTreatyText), FormatWait(treaty, false)) : "";
 }
 
+// Who has promised it to avert a war had better keep his word.
+std::string ExplainReturn(const DiplomacyPanel& panel, OfferSide side) {
+    const OfferRef demand = side == GiveSide ? FindOfferById(panel.offer.loadedOffer) : nullptr;
+    const bool risksWar = demand && demand->RequestsItem(OfferWithdrawForces) && MeansWarIfRefused(*demand) &&
+                          !HasItem(panel.offer.lists[side], OfferPeaceTreaty);
+    return risksWar ? FormatText(GetUIString(ReturnMeansWarText), FormatWait(CurrentMap->CeasefireTimeout, false))
+                    : GetUIString(MayBeSentHomeAgainText);
+}
+
 // The units that a side has to call back from the other's land. What the offer gives it stays open to them.
 std::string ExplainWithdrawal(const DiplomacyPanel& panel, OfferSide side) {
     const int owner = side == GiveSide ? LocalPlayer : panel.player;
@@ -149,7 +160,7 @@ std::string ExplainWithdrawal(const DiplomacyPanel& panel, OfferSide side) {
     }
     std::string names;
     for (const auto& [name, count] : counts) names += FormatText("%s%d x %s", names.empty() ? "" : ", ", count, name);
-    return names.empty() ? "" : FormatText(GetUIString(GoingHomeText), names);
+    return names.empty() ? "" : FormatText(GetUIString(GoingHomeText), names) + " " + ExplainReturn(panel, side);
 }
 
 void RefreshPossibleTypes(DiplomacyPanel& panel) {
@@ -436,7 +447,8 @@ std::string ExplainHovered(const DiplomacyPanel& panel) {
     auto isAnother = [&](const OfferRef& offer) {
         const bool concerned = offer->OfferingSide == LocalPlayer || offer->ReceivingSide == LocalPlayer ||
                                offer->OfferingSide == panel.player || offer->ReceivingSide == panel.player;
-        return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer;
+        return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer &&
+               !offer->IsDemand();
     };
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
         std::string words = ExplainCounterOffer(panel);

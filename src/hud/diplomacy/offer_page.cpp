@@ -85,7 +85,7 @@ enum {
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
     MayBeSentHomeAgainText = 4977,
-    ReturnMeansWarText = 4978,
+    ReturnRisksWarText = 4978,
     BargainMeansWarText = 4983,
 };
 constexpr int DiplomatAchievement = 58;
@@ -138,7 +138,7 @@ std::string ExplainReturn(const DiplomacyPanel& panel, OfferSide side) {
     const OfferRef demand = side == GiveSide ? FindOfferById(panel.offer.loadedOffer) : nullptr;
     const bool risksWar = demand && demand->RequestsItem(OfferWithdrawForces) && MeansWarIfRefused(*demand) &&
                           !HasItem(panel.offer.lists[side], OfferPeaceTreaty);
-    return risksWar ? FormatText(GetUIString(ReturnMeansWarText), FormatWait(CurrentMap->CeasefireTimeout, false))
+    return risksWar ? FormatText(GetUIString(ReturnRisksWarText), FormatWait(CurrentMap->CeasefireTimeout, false))
                     : GetUIString(MayBeSentHomeAgainText);
 }
 

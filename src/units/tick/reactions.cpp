@@ -394,7 +394,7 @@ bool GoToHaven(Unit& unit) {
     return true;
 }
 
-// A treaty stops it at the border.
+// Under a treaty it stops at the border by itself.
 void EndWayThere(Unit& unit) {
     if (!RemoveOrdersOfKind(unit, otGoto)) return;  // it follows another
     unit.NotifyFlags |= NotifyOrders;

@@ -198,6 +198,7 @@ void AppendWayHome(Unit& unit) {
     if (leadsHome) return;
     ChooseHome(unit);
     home = GetOperationalHost(unit);
+    if (!home) return;
     unit.CurrentOrder.push_back(MakeAutomatic(InitUnitOrder(otGoto, home->Position, const_cast<Unit*>(home)),
                                               {.beyondReturnRange = !CanReachAndReturnWithExtra(unit, 0)}));
     unit.NotifyFlags |= NotifyOrders;

@@ -60,9 +60,13 @@ TEST_F(ProgramTest, ACrashLeavesAReport) {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     GTEST_SKIP() << "The sanitiser reports crashes itself";
 #endif
-    // A signal for the whole process may meet any of its threads.
+    // A signal for the whole process may meet any of its threads. The main one is met while it waits: nobody can tell
+    // who called the assembler that unpacks pictures.
     Play("Global War",
-         "perl -e 'syscall(" + std::to_string(SYS_tgkill) + ", $_, $_, 11) for map int, @ARGV' $(pgrep -P $game)");
+         "perl -e 'for my $id (map int, @ARGV) {"
+         "  do { $at = \"\"; open F, \"/proc/$id/stat\" and $at = <F> } while $at =~ /\\) [^S]/;"
+         "  syscall(" +
+             std::to_string(SYS_tgkill) + ", $id, $id, 11) }' $(pgrep -P $game)");
     std::string report;
     for (const auto& file : std::filesystem::directory_iterator(User()))
         if (file.path().filename().string().starts_with("crashinfo_")) report = TestFolders::Text(file.path());

@@ -74,7 +74,7 @@ class Clicks : public WatchedWar {
         ASSERT_TRUE(Play([&] { return guest.Host == &host && !guest.OnMap; }, 100));
     }
     // The first one leads.
-    std::vector<Unit*> AddGroup(std::initializer_list<const char*> types, const GlobePoint& place) {
+    std::vector<Unit*> AddGroup(const std::vector<const char*>& types, const GlobePoint& place) {
         std::vector<Unit*> units;
         for (const char* type : types) {
             units.push_back(&Add(type, LocalPlayer, place));
@@ -501,10 +501,11 @@ TEST_F(Clicks, BringEveryArmyNearEnoughToTheCityThatItIsToTake) {
             const City& city = CityNamed(name);
             SetRelationInBothWorlds(city.Owner, RelationWar);
             std::vector<std::vector<Unit*>> armies;
-            for (const auto& types : std::vector<std::initializer_list<const char*>>{{"Artillery", "MobileSam"},
-                                                                                     {"Tank", "Artillery"},
-                                                                                     {"MobileSam", "Infantry"},
-                                                                                     {"Infantry", "Infantry"}})
+            for (const std::vector<const char*>& types :
+                 std::vector<std::vector<const char*>>{{"Artillery", "MobileSam"},
+                                                       {"Tank", "Artillery"},
+                                                       {"MobileSam", "Infantry"},
+                                                       {"Infantry", "Infantry"}})
                 armies.push_back(AddGroup(types, Near(name, 100, 40.0f * float(armies.size()))));
             std::vector<Unit*> all;
             for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
@@ -535,7 +536,7 @@ TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {
     Unit& tank = Add("Tank", city.Owner, Near("Algiers", 0, 60));
     Unit& base = Add("AirBase", city.Owner, Near("Algiers", 60, 100));
     const struct {
-        std::initializer_list<const char*> types;
+        std::vector<const char*> types;
         Unit& target;
         std::vector<bool> attack;
         float south = 130;

@@ -512,6 +512,9 @@ bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& 
     return true;
 }
 
+// Those from a saved game have only their ticks.
+std::pair<int64_t, int64_t> WhenPosted(const EventLogEntry& entry) { return {entry.postTime, entry.tick}; }
+
 }  // namespace
 
 std::string AddPlace(const std::string& text, const GlobePoint& point) {
@@ -634,7 +637,7 @@ std::string FormatEvent(int code, const EventParams& params) {
 
 const EventLogEntry& GetLatestNews() {
     const auto end = EventLog.begin() + ptrdiff_t(std::min(EntriesThatCount, EventLog.size()));
-    return *std::ranges::max_element(EventLog.begin(), end, {}, &EventLogEntry::postTime);
+    return *std::ranges::max_element(EventLog.begin(), end, {}, WhenPosted);
 }
 
 EventLogEntry* FindNewsOfStrike(const City& city) {

@@ -159,7 +159,8 @@ float DrawEntry(const EventLogEntry& entry, int number, const Box& list, float y
     }
     const bool hovered = list.HasMouse() && Box{timeX, y, list.Right() - timeX, height}.HasMouse();
     if (hovered) Log.hover.entry = number;
-    const bool newest = entry.postTime == GetLatestNews().postTime;
+    const EventLogEntry& latest = GetLatestNews();
+    const bool newest = entry.postTime == latest.postTime && entry.tick == latest.tick;
     hudkit::Write(timeX, y, time, TextSize, PaletteSand);
     hudkit::WriteWrapped(textX, y, textWidth, entry.text, TextSize,
                          hovered ? PaletteHovered : GetEventColour(entry, newest ? PaletteTitle : PaletteDim));

@@ -13,6 +13,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/view/camera_focus.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
@@ -72,10 +73,13 @@ int FindLockOfMove(const Unit& unit) {
 
 // A field that only surrounds it is no weapon to attack with.
 int FindLockOfAttack(const Unit& unit) {
-    const bool isArmed = std::ranges::any_of(unit.Missiles, [](const MissileLoadEntry& weapon) {
+    auto canAttack = [](const MissileLoadEntry& weapon) {
         return weapon.type->CanBeUsedAgainst != 0 || !weapon.type->SpecificTargets.empty();
-    });
-    return isArmed || unit.Type->HostingSlotCount > 0 ? 0 : NoWeaponsText;
+    };
+    if (std::ranges::any_of(unit.Missiles, canAttack) || unit.Type->HostingSlotCount > 0) return 0;
+    const bool awaitsWeapons =
+        unit.ConfigUsed && std::ranges::any_of(GetMissilesForUnit(*unit.ConfigUsed, unit), canAttack);
+    return awaitsWeapons ? NoAmmunitionText : NoWeaponsText;
 }
 
 int FindLockOfFollow(const Unit& unit) { return IsImmobileSurfaceType(*unit.Type) ? 0 : CantFollowText; }

@@ -13,6 +13,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/game_speed_table.h"
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
@@ -79,6 +80,15 @@ enum {
 
 std::string About(int text, const Unit& unit) { return FormatText(GetUIString(text), GetDisplayName(unit)); }
 
+// Missiles that have to be built have no place aboard until there are some.
+bool IsToCarryWeaponAgainst(const Unit& unit, const Unit* target) {
+    if (!unit.ConfigUsed) return false;
+    return std::ranges::any_of(GetMissilesForUnit(*unit.ConfigUsed, unit), [&](const MissileLoadEntry& wanted) {
+        return IsMissileTypeAvailable(*wanted.type, unit.Owner) &&
+               CanBeUsedAgainstType(*wanted.type, target ? target->Type : nullptr);
+    });
+}
+
 // 0 when the weapons aboard could be used. The largest number of these texts is the least lack.
 int FindLackOfWeapons(const Unit& unit, const Unit* target) {
     int lack = NoWeaponText;
@@ -89,6 +99,7 @@ int FindLackOfWeapons(const Unit& unit, const Unit* target) {
         if (!isOff && !isEmpty) return 0;
         lack = std::max(lack, int(isOff ? SwitchedOffText : NoAmmunitionText));
     }
+    if (lack == NoWeaponText && IsToCarryWeaponAgainst(unit, target)) lack = NoAmmunitionText;
     for (const HostedEntry& guest : unit.Hosted) {
         const int ofGuest = FindLackOfWeapons(*guest.unit, target);
         if (ofGuest == 0) return 0;

@@ -494,36 +494,81 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
     }
 }
 
-// Else nobody besieges it any more once the first of them has fallen.
-TEST_F(Clicks, BringEveryArmyNearEnoughToTheCityThatItIsToTake) {
+// Else nobody besieges it any more once the first of them has fallen. A base falls to them like a city.
+TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
     for (const uint32_t button : {RightUp, LeftUp})
-        for (const char* name : {"Minsk", "Luanda"}) {
+        for (const auto& [name, south] : {std::pair("Minsk", 0.0f), {"Luanda", 0.0f}, {"Minsk", 300.0f}}) {
             const City& city = CityNamed(name);
             SetRelationInBothWorlds(city.Owner, RelationWar);
+            Unit& target = south > 0 ? Add("Airfield", city.Owner, Near(name, 0, south)) : *city.CityUnit.reference;
+            Add("Drone", LocalPlayer, target.Position);  // sees it
             std::vector<std::vector<Unit*>> armies;
             for (const std::vector<const char*>& types :
                  std::vector<std::vector<const char*>>{{"Artillery", "MobileSam"},
                                                        {"Tank", "Artillery"},
                                                        {"MobileSam", "Infantry"},
                                                        {"Infantry", "Infantry"}})
-                armies.push_back(AddGroup(types, Near(name, 100, 40.0f * float(armies.size()))));
+                armies.push_back(AddGroup(types, Near(name, 100, south + 40.0f * float(armies.size()))));
             std::vector<Unit*> all;
             for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
+            ASSERT_TRUE(Play([&] { return target.City || target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
             Choose(all);
             TheHud().toggles.open[MoveButton] = button == LeftUp;
-            EXPECT_TRUE(Click(button, Near(name, 12, 0), city.CityUnit.reference).accepted);
+            EXPECT_TRUE(Click(button, Near(name, 12, south), &target).accepted);
             TheHud().toggles.open[MoveButton] = false;
             const auto goes = [](const Unit* unit) { return HasOrderOfKind(*unit, otGoto); };
             EXPECT_TRUE(Play([&] { return std::ranges::none_of(all, goes); }, 6000));
             Play(300);
             for (const std::vector<Unit*>& army : armies) {
                 const bool holds = std::ranges::any_of(army, [&](const Unit* unit) {
-                    return DistanceKmToLocation(*unit, city.Position) < unit->Type->OccupationRadius;
+                    return DistanceKmToUnit(*unit, &target) < unit->Type->OccupationRadius;
                 });
-                EXPECT_EQ(holds, army != armies.front()) << name << ' ' << button << ' ' << army.front()->Type->Name
-                                                         << ' ' << DistanceKmToLocation(*army.front(), city.Position);
+                EXPECT_EQ(holds, army != armies.front())
+                    << target.Type->Name << ' ' << button << ' ' << army.front()->Type->Name << ' '
+                    << DistanceKmToUnit(*army.front(), &target);
             }
         }
+}
+
+TEST_F(Clicks, SendTheBombersOfAllBasesToTheCityItself) {
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Unit* bases[] = {&AddReadyBase(Near("Madrid", -40, 60)), &AddReadyBase(Near("Madrid", -200, 60))};
+    Choose({bases[0], bases[1]});
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(*bases[0]);
+    const auto bombers = std::ranges::find(types, Type("Bomber"), &HostedTypeCount::type);
+    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit.reference).accepted);
+    for (const Unit* base : bases) {
+        ASSERT_TRUE(Play([&] { return !base->LaunchedHosted.empty(); }, 2000));
+        const UnitOrder* attack = FindOrderOfKind(*base->LaunchedHosted.front().unit, otAttack);
+        ASSERT_TRUE(attack);
+        EXPECT_LT(attack->point.DistanceTo(city.Position) * KmPerRadian, 5);
+    }
+}
+
+// Also of a fleet whose leader has none to land.
+TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    for (const bool fleet : {false, true}) {
+        std::vector<Unit*> ships = fleet ? AddGroup({"Frigate", "LandingShip", "LandingShip"}, Near("Algiers", 0, -90))
+                                         : std::vector{&Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60)),
+                                                       &Add("LandingShip", LocalPlayer, Near("Algiers", 30, -60))};
+        std::vector<Unit*> troops;
+        for (Unit* ship : ships) {
+            if (ship->Type != Type("LandingShip")) continue;
+            troops.push_back(&Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
+            PutAboard(*ship, *troops.back());
+        }
+        Choose(ships);
+        const ClickAnswer answer = Click(RightUp, city.Position, city.CityUnit.reference);
+        EXPECT_TRUE(answer.accepted) << answer.words;
+        for (const Unit* unit : troops) {
+            EXPECT_TRUE(Play([&] { return unit->OnMap && unit->CurrentOrder.empty(); }, 6000)) << fleet;
+            EXPECT_LT(DistanceKmToLocation(*unit, city.Position), unit->Type->OccupationRadius) << fleet;
+        }
+    }
 }
 
 // Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most

@@ -38,6 +38,7 @@
 #include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "warplan/gathering.h"
 
 namespace {
 
@@ -107,8 +108,9 @@ OrderedUnits ChooseOrderedUnits(int command) {
     return ordered;
 }
 
+// A city, or a building that troops take.
 bool CanBeTaken(const Unit* target) {
-    return target && target->City && IsPlayer(target->Owner) &&
+    return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
            (IsAtWarWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
 }
 
@@ -121,29 +123,34 @@ OrderList ListWaypoints(const Unit& unit) {
     return way;
 }
 
-bool CanGoTo(const Unit& troop, const Unit& city) {
+bool CanGoTo(const Unit& troop, const Unit& target) {
     Route way;
-    return FindPathForUnit(way, *CurrentMap, troop.Position, city.Position, &troop, true, true);
+    return FindPathForUnit(way, *CurrentMap, troop.Position, GetKnownPlace(target), &troop, true, true);
 }
 
 bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 
-// Who leads an army to the city in place of one who can't besiege it; null when he stays its leader.
-Unit* PassLead(Unit& leader, const Unit& city) {
+int CountTroopsAboard(const Unit& host) {
+    return int(std::ranges::count(host.Hosted, GroundClass,
+                                  [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
+}
+
+// Who leads an army to the target in place of one who can't besiege it; null when he stays its leader.
+Unit* PassLead(Unit& leader, const Unit& target) {
     if (Besieges(leader) || !leader.Group || leader.Group->leader != &leader) return nullptr;
     if (IsShiftDown() && !leader.PatrolPoints.empty()) return nullptr;
     const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
     const auto troop = std::ranges::find_if(
         members, [&](const Unit* unit) { return Besieges(*unit) && CanFollowType(*leader.Type, *unit->Type); });
-    if (troop == members.end() || !CanGoTo(**troop, city)) return nullptr;
+    if (troop == members.end() || !CanGoTo(**troop, target)) return nullptr;
     const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
     GiveOrder(**troop, way, true);
     return *troop;
 }
 
-// Only troops in a city or right beside it besiege it, and the place itself is the first unit's. So troops go first,
-// and lead the armies that somebody else has led.
+// Only troops in a city or a base or right beside it besiege it, and the place itself is the first unit's. So troops go
+// first, and lead the armies that somebody else has led.
 void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
     if (!CanBeTaken(target)) return;
     for (Unit* leader : std::vector(units))
@@ -158,12 +165,13 @@ void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
 }
 
 // A city's picture may hang over the water or another shore, and its name reaches far over the land. Whoever doesn't
-// sail there is sent to the city itself. So are those who are to take it: it is held by who is nearest.
-GlobePoint AimAtCity(const GlobePoint& cursor, const Unit& unit, int command) {
+// sail there is sent to the city itself. So are those who are to take it, or a base: it is held by who is nearest.
+GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
-    if (!hovered || !hovered->City || sails) return cursor;
-    if (Besieges(unit) && CanBeTaken(hovered)) return hovered->Position;
+    if (!hovered || sails) return cursor;
+    if ((Besieges(unit) || CountTroopsAboard(unit) > 0) && CanBeTaken(hovered)) return GetKnownPlace(*hovered);
+    if (!hovered->City) return cursor;
     constexpr float AtCityKm = 20;
     const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;
     const bool beyondWater =
@@ -178,13 +186,13 @@ bool GoesByItself(const Unit* unit) {
 }
 
 // Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
-// of its own. Those who are to take a city all stand near enough to besiege it.
+// of its own. Those who are to take the target all stand near enough to besiege it.
 class PlacesAround {
   public:
-    PlacesAround(size_t count, const Unit* target) : m_count(count), m_city(CanBeTaken(target) ? target : nullptr) {}
+    PlacesAround(size_t count, const Unit* target) : m_count(count), m_prize(CanBeTaken(target) ? target : nullptr) {}
 
     GlobePoint Take(const Unit& unit, const GlobePoint& target) {
-        const bool overLand = unit.Type->UnitClass == GroundClass, besieges = m_city && Besieges(unit);
+        const bool overLand = unit.Type->UnitClass == GroundClass, besieges = m_prize && Besieges(unit);
         std::optional<std::vector<Vec2>>& places = m_places[besieges ? 2 : overLand];
         if (!places)
             places = besieges ? SpreadBesiegers(unit.Type->OccupationRadius)
@@ -208,13 +216,13 @@ class PlacesAround {
     std::vector<Vec2> SpreadBesiegers(float reachKm) const {
         const float farthest = 0.9f * reachKm / MapWidthKm;
         const float apart = std::min(GetApart() / 2, farthest / std::sqrt(static_cast<float>(m_count + 1)));
-        const GlobePoint& centre = m_city->Position;
+        const GlobePoint& centre = GetKnownPlace(*m_prize);
         return ScatterPlacementPoints(centre, apart, farthest - apart, TerrainLand, -1,
                                       GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
     }
 
     size_t m_count;
-    const Unit* m_city;  // that is to be taken
+    const Unit* m_prize;  // that is to be taken
     std::array<std::optional<std::vector<Vec2>>, 3> m_places;
 };
 
@@ -242,11 +250,6 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
 
 // ---- The right button ----
 
-int CountTroopsAboard(const Unit& host) {
-    return int(std::ranges::count(host.Hosted, GroundClass,
-                                  [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
-}
-
 bool GoesItself(const Unit& unit, bool atLand) { return MovesOverMap(unit) && !(IsShip(unit) && atLand); }
 
 // What can't go there itself sends what it carries: those whom the player has picked in the panel, if any.
@@ -261,6 +264,17 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
 }
 
+// Where the leader of a fleet can't go, those who have troops aboard land them.
+std::vector<Unit*> ChooseLandingShips(Unit& leader, const GlobePoint& shore) {
+    bool deeper = false;
+    Route way;
+    const int command = ChooseCommandFor(leader, true, deeper);
+    if (!BuildOrderAtCursor(leader, shore, command, GetLiveHoveredHudUnit(), way, {}).empty()) return {&leader};
+    std::vector<Unit*> ships = GetSelectedUnitList();
+    std::erase_if(ships, [](const Unit* unit) { return CountTroopsAboard(*unit) == 0; });
+    return ships.empty() ? std::vector{&leader} : ships;
+}
+
 // A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
 // over by then.
 std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
@@ -269,12 +283,14 @@ std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, cons
     return launches && !orders.front().opt.leadsLanding ? ExplainNoLaunch(host, launch, route) : "";
 }
 
-// The answer shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
-void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, bool several, bool atLand,
+// Several go to places around the target, but whom they launch at somebody is sent to the target itself. The answer
+// shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
+void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& target, const GlobePoint& place, bool several,
                             std::list<OrderPreview>& given, std::string& refusal) {
     bool deeper = false;
-    const int command = ChooseCommandFor(unit, atLand, deeper);
+    const int command = ChooseCommandFor(unit, !IsWaterAt(target.mapX, target.mapY), deeper);
     Unit* hovered = GetLiveHoveredHudUnit();
+    const GlobePoint& point = hovered && IsLaunch(command) ? target : place;
     OrderRefusal why;
     OrderPreview order;
     order.unit = &unit;
@@ -475,7 +491,7 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
     std::vector<RefusedOrder> refused;
     for (Unit* unit : ordered.units) {
         const int command = IsLaunch(armed) ? TranslateLaunch(armed, *unit) : armed;
-        const GlobePoint point = AimAtCity(*cursor, *unit, command);
+        const GlobePoint point = AimAtTarget(*cursor, *unit, command);
         refused.push_back(
             {unit, PreviewUnitOrderAtCursor(*unit, point, command, ordered.several, unit == ordered.units.front()),
              point});
@@ -579,19 +595,21 @@ void IssueOrdersAtCursor() {
     const Unit* shown = GetSelectedUnit();
     if (!cursor || !shown) return;
     const int armed = GetArmedCommand(GetHudPanelToggles());
-    const bool launches = IsLaunch(armed) && !GoesItself(*shown, !IsWaterAt(cursor->mapX, cursor->mapY));
+    const bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
+    const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
     auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
+    if (atLand && !launches && !several && IsShip(*units.front())) units = ChooseLandingShips(*units.front(), *cursor);
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(std::ranges::count_if(units, GoesByItself), GetLiveHoveredHudUnit());
     std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const bool lands = IsShip(*unit) && (!IsWaterAt(cursor->mapX, cursor->mapY) ||
-                                             (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
-        const GlobePoint point = AimAtCity(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
+        const bool lands =
+            IsShip(*unit) && (atLand || (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
+        const GlobePoint point = AimAtTarget(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() || !GoesByItself(unit) ? point : places.Take(*unit, point);
-        BuildUnitOrderAtCursor(*unit, place, several, !IsWaterAt(point.mapX, point.mapY), given, refusal);
+        BuildUnitOrderAtCursor(*unit, point, place, several, given, refusal);
     }
     if (!given.empty())
         CommentOrders(given);

@@ -6,6 +6,7 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "hud/hud.h"
+#include "hud/units/panel_toggles.h"
 #include "rules/units/unit_type.h"
 #include "session/view/order_input.h"
 #include "session/view/refusals.h"
@@ -36,9 +37,12 @@ void Comment(int text, const Names&... names) {
 
 // ---- Landings and flights ----
 
-bool HasTroopsToLand(const Unit& host) {
+// A chosen launch button sends only its own type.
+bool CanLandAnother(const Unit& host, const UnitType* type) {
+    const int armed = GetArmedCommand(GetHudPanelToggles());
+    const bool ofType = armed >= FirstLaunchButton && armed < FirstLaunchButton + LaunchButtonCount;
     return std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) {
-        return guest.unit->Type->UnitClass == GroundClass &&
+        return guest.unit->Type->UnitClass == GroundClass && (!ofType || guest.unit->Type == type) &&
                std::ranges::none_of(GetLatestOrders(host), [&](const UnitOrder& order) {
                    return order.kind == otLaunchAircraft && order.subject == guest.unit;
                });
@@ -56,7 +60,7 @@ void TellOfLanding(const Unit& host, const UnitOrder& launch) {
         return Comment(MeansWarText, PlayerTable[other->Owner].ResolvedName);
     if (other && !other->City && CanHostUnit(host, *other))
         Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));
-    else if (HasTroopsToLand(host))
+    else if (CanLandAnother(host, guest.Type))
         Comment(NextLandingText, GetDisplayName(guest));
 }
 

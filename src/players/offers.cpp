@@ -154,6 +154,8 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 // ---- The step ----
 
 bool HasPossibleItems(const DiplomaticOffer& offer) {
+    // Who threatens with war offers peace.
+    if (offer.StartWarIfRejected && IsAtWarWith(offer.OfferingSide, offer.ReceivingSide)) return false;
     return AreOfferItemsPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide, true) &&
            AreOfferItemsPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide, false);
 }
@@ -242,6 +244,12 @@ OfferRef FindOfferById(int id) {
 }
 OfferRef FindOfferFromTo(int offering, int receiving) {
     return FindOffer([&](const DiplomaticOffer& offer) { return IsFromTo(offer, offering, receiving); });
+}
+OfferRef FindOpenDemand(int proposer, int other) {
+    return FindOffer([&](const DiplomaticOffer& offer) {
+        const bool fits = offer.IsCounterOffer ? IsFromTo(offer, other, proposer) : IsFromTo(offer, proposer, other);
+        return fits && offer.State == OfferOpen && offer.IsDemand();
+    });
 }
 OfferRef FindOpenOfferBetween(int player, int other) {
     return FindOffer([&](const DiplomaticOffer& offer) {

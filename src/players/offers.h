@@ -112,6 +112,7 @@ void NoteOfferId(int id);  // later offers get higher ones
 void AddOfferItem(int id, OfferItem item, bool requested);
 OfferRef FindOfferById(int id);
 OfferRef FindOfferFromTo(int offering, int receiving);
+OfferRef FindOpenDemand(int proposer, int other);  // or what was answered to it
 OfferRef FindOpenOfferBetween(int player, int other);
 OfferRef FindOfferOffering(int type, int offering, int receiving);
 OfferRef FindOfferRequesting(int type, int offering, int receiving);

@@ -85,6 +85,21 @@ class Missions : public StagedForces {
         RunUntil([] { return bool(FindOpenOfferBetween(Gallia, Adria)); }, 1000);
         return FindOpenOfferBetween(Gallia, Adria);
     }
+
+    // Gallia's demand of a person who has refused a treaty before, and may be attacked for that.
+    static OfferRef AwaitDemandForLand() {
+        for (Nation other : {Adria, Anatolia, NileLeague}) PlayerTable[other].Suspended = true;
+        CurrentMap->ScoringMode = ScoringConquest;  // without a global war
+        PlayerTable[Adria].AI = PlayerTable[Gallia].AIDiplomacySuspended = false;
+        DiplomaticOffer treaty = MakeOffer(Gallia, Adria, {{OfferPeaceTreaty, 9000}}, {{OfferPeaceTreaty, 9000}});
+        treaty.AllowsAttackIfRejected = ApproveMissions;
+        SubmitOffer(treaty, SubmitNewOffer);
+        SubmitOffer(*FindOfferFromTo(Gallia, Adria), DeclineOffer);
+        Put(Adria, "Infantry", At("Milan"));
+        for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
+        RunUntil([] { return FindOfferRequesting(OfferTerritory, Gallia, Adria) || IsAtWarWith(Gallia, Adria); }, 5000);
+        return FindOfferRequesting(OfferTerritory, Gallia, Adria);
+    }
 };
 
 TEST_F(Missions, AreRankedByKindReachNeedAndWeight) {
@@ -465,6 +480,21 @@ TEST_F(Missions, AProposalThatIsLeftOpenKeepsNoDemandAwayForEver) {
     const int64_t due = FindOpenOfferBetween(Gallia, Adria)->TimeoutTick;
     EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 6000));
     EXPECT_GT(referenceWorld->tick, due);
+}
+
+TEST_F(Missions, NobodyIsInvadedBeforeTheTimeToGiveUpHisLandIsOver) {
+    const OfferRef demand = AwaitDemandForLand();
+    ASSERT_TRUE(demand && demand->StartWarIfRejected);
+    const int64_t due = demand->TimeoutTick;
+    EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 6000));
+    EXPECT_GT(referenceWorld->tick, due);
+}
+
+TEST_F(Missions, NobodyGivesUpHisLandForPeaceInAWarThatHasBegun) {
+    const OfferRef demand = AwaitDemandForLand();
+    ASSERT_TRUE(demand);
+    GoToWar(Adria, Gallia);
+    EXPECT_EQ(demand->State, OfferCancelled);
 }
 
 TEST_F(Missions, NobodyEscapesADemandByAnotherAgreement) {

@@ -234,7 +234,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
         state = m_approvals[target].state[slot];
         age = CurrentWorldTick() - m_approvals[target].tick[slot];
     }
-    if (state == AttackApproved) return true;
+    if (state == AttackApproved) return !AwaitsAnswer(m_player, target);
     if (state == ApprovalRequested) {
         if (age <= TimeToAnswer) return false;
         // What is open has its own time: a demand, or a proposal that one follows.
@@ -539,6 +539,10 @@ void DrawConsequences(const DiplomaticOffer& offer) {
             break;
     }
     memory->RecordOutcome(offer, proposer, other, offer.State == OfferAccepted);
+}
+
+bool AwaitsAnswer(int player, int other) {
+    return !IsAtWarWith(player, other) && !IsAlliedWith(player, other) && FindOpenDemand(player, other);
 }
 
 bool RequestAttackApproval(int player, int target) {

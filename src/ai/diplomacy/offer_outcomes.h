@@ -101,3 +101,5 @@ class AIDiplomacy {
 AIDiplomacy* GetAIDiplomacy(int player);
 // What the units cost that are on missions against the other player.
 float MissionValueAgainst(int player, int other);
+// In peace, to a demand of the player's: the other one has his time before an attack.
+bool AwaitsAnswer(int player, int other);

@@ -81,7 +81,7 @@ class RegionSurvey {
     }
 
     void FileOffence(Region& region, const Surroundings& around, bool approved, bool inReach) {
-        const bool invades = approved && !IsPeaceTimerActive() && !HasCeaseFire(m_strategy.player, region.Owner);
+        const bool invades = approved && !IsPeaceTimerActive() && !MustKeepPeace(m_strategy.player, region.Owner);
         if (!invades && m_strategy.BlockedInvasionBitscale.Has(region.Owner)) return;
         auto mission = EvaluateRegionMission(m_set, m_strategy, region, around.safeBase);
         mission->Kind = invades ? InvadeMission : AttackMission;
@@ -178,7 +178,7 @@ class SeaStaging {
     void ApproveBridgehead(AIRegionMission& attack) {
         const Region& region = *attack.Region;
         const size_t landed = attack.OwnSide.TransitUnits.size() + attack.OwnSide.MainForce().size();
-        attack.AttackApproved = landed >= region.Cities.size() && !HasCeaseFire(m_strategy.player, region.Owner) &&
+        attack.AttackApproved = landed >= region.Cities.size() && !MustKeepPeace(m_strategy.player, region.Owner) &&
                                 !IsRegionApproved(m_strategy, region.Index) &&
                                 m_strategy.diplomacy.RequestAttackApproval(region.Owner, ApproveMissions);
     }

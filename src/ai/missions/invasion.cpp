@@ -64,7 +64,8 @@ void AskForOccupiers(const AIRegionMission& mission, AIStrategy& strategy, const
 bool IsReadyToInvade(const AIRegionMission& mission, AIStrategy& strategy, const Boldness& boldness,
                      uint32_t& lowSupport) {
     const int owner = mission.Region->Owner;
-    if (IsPeaceTimerActive() || HasCeaseFire(strategy.player, owner) || IsAttackBlockedWith(strategy.player, owner))
+    if (IsPeaceTimerActive() || IsCeaseFireActive(strategy.player, owner) ||
+        IsAttackBlockedWith(strategy.player, owner))
         return false;
     const int units = CountSideUnitsInRegion(mission, mission.OwnSide);
     const int cities = static_cast<int>(mission.Region->Cities.size());
@@ -188,7 +189,7 @@ void DeclareWarOnInvasionTargets(const AIMissionSet& set, const AIStrategy& stra
         if (invasion->OwnSide.MainForce().empty() || IsAtWarWith(player, owner)) continue;
         // A partner has taken the region from the enemy, or the enemy has become one.
         if (IsAlliedWith(player, owner) && !IsRegionApproved(strategy, invasion->Region->Index)) continue;
-        if (!HasCeaseFire(player, owner) && !IsPermanentAllyOf(player, owner))
+        if (!MustKeepPeace(player, owner) && !IsPermanentAllyOf(player, owner))
             ChangeRelation(player, owner, RelationWar, 0);
     }
 }

@@ -42,7 +42,7 @@ bool IsStoppedByCeaseFire(const Unit& unit, const GlobePoint& point) {
     const bool overhead = IsFlyingClass(type.UnitClass) && type.UnitClass != AirborneClass;
     if (overhead || type.CanCrossBorderDuringPeaceTime) return false;
     if (IsShip(type) && type.CanCrossBorder && type.OccupationRadius <= 0) return false;
-    return HasCeaseFire(unit.Owner, GetTerritoryOwnerAt(point.mapX, point.mapY));
+    return MustKeepPeace(unit.Owner, GetTerritoryOwnerAt(point.mapX, point.mapY));
 }
 
 bool IsHeadingFor(const Unit& unit, const GlobePoint& point) {

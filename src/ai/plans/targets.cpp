@@ -255,7 +255,7 @@ bool IsAtTarget(const AIPlan& plan, const Unit* leader) {
 bool MayAttack(const AIPlan& plan, const Unit& target, const Unit* attacker) {
     if (!attacker) attacker = plan.Leader;
     if (attacker) return MayAttack(*attacker, target);
-    return IsAtWarWith(plan.Player, target.Owner) && !HasCeaseFire(plan.Player, target.Owner);
+    return IsAtWarWith(plan.Player, target.Owner) && !MustKeepPeace(plan.Player, target.Owner);
 }
 
 bool HasAttackers(const Unit* unit) { return unit && !unit->LastAttacked.empty(); }

@@ -1,5 +1,6 @@
 #include "ai/plans/tools.h"
 
+#include "ai/diplomacy/offer_outcomes.h"
 #include "ai/groups/support_sizing.h"
 #include "ai/plans/plan.h"
 #include "ai/unit_roles.h"
@@ -24,8 +25,9 @@
 #include "units/placement.h"
 #include "units/unit_queries.h"
 
-bool HasCeaseFire(int player, int owner) {
-    return IsPlayer(player) && IsPlayer(owner) && player != owner && IsCeaseFireActive(player, owner);
+bool MustKeepPeace(int player, int owner) {
+    if (!IsPlayer(player) || !IsPlayer(owner) || player == owner) return false;
+    return IsCeaseFireActive(player, owner) || AwaitsAnswer(player, owner);
 }
 
 bool IsAlliedOwner(int player, int owner) { return IsPlayer(owner) && IsAlliedWith(player, owner); }

@@ -13,7 +13,7 @@ struct LandingStructWater;
 
 constexpr int EasyDifficulty = 1, NormalDifficulty = 2, HardDifficulty = 3;
 
-bool HasCeaseFire(int player, int owner);
+bool MustKeepPeace(int player, int owner);  // by a treaty, or until a demand is answered
 bool IsAlliedOwner(int player, int owner);  // nobody is no ally
 
 template <class Range, class Value>

@@ -77,7 +77,7 @@ class PlanUpdate {
     }
 
     bool IsClosedLandOf(int owner) const {
-        return HasCeaseFire(m_plan.Player, owner) && !CanBuildOnTerritoryOf(m_plan.Player, owner);
+        return MustKeepPeace(m_plan.Player, owner) && !CanBuildOnTerritoryOf(m_plan.Player, owner);
     }
 
     // Those who were sent there before the treaty would cross the border all the same.
@@ -100,7 +100,7 @@ class PlanUpdate {
         const Region* region = GetRegionByIndex(m_plan.Region);
         if (!region || !m_plan.SpecificDestination || IsShip(*m_leader.Type)) return;
         const GlobePoint& point = m_plan.SpecificPoint;
-        if (HasCeaseFire(m_plan.Player, region->Owner) &&
+        if (MustKeepPeace(m_plan.Player, region->Owner) &&
             GetTerritoryOwnerAt(point.mapX, point.mapY) == region->Owner) {
             m_plan.SpecificDestination = false;
             m_plan.Region = -1;

@@ -680,6 +680,18 @@ TEST_F(Clicks, WhoIsLeftBehindAsAGuardMustBeFreedAndThenStays) {
     EXPECT_LT(guard.Position.DistanceTo(post) * KmPerRadian, 5);
 }
 
+TEST_F(Clicks, WhoIsToldToFollowAnotherArmyLeavesItsOwnUnselected) {
+    const std::vector<Unit*> army = AddGroup({"Tank", "Artillery", "Infantry"}, Near("Madrid", 0, 60)),
+                             other = AddGroup({"Tank", "Infantry"}, Near("Madrid", 0, 200));
+    Choose(*army[1]);
+    bool& armed = TheHud().toggles.open[FollowButton];
+    armed = true;
+    EXPECT_TRUE(Click(LeftUp, other[0]->Position, other[0]).accepted);
+    armed = false;
+    EXPECT_TRUE(army[1]->Selected && other[0]->Selected);
+    EXPECT_FALSE(army[0]->Selected || army[2]->Selected);
+}
+
 TEST_F(Clicks, WhoIsAboardStaysInHisGroupWhenTheOthersGetOneOfTheirOwn) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, 60));
     std::vector<Unit*> troops;

@@ -388,9 +388,10 @@ void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
     order.opt.once = atPlace;
 }
 
+// Who leaves a group for another one is still in the old one.
 void SelectFollowers(Unit& unit, Unit* followed) {
     ClearUnitSelection();
-    if (unit.Group) {
+    if (unit.Group && unit.Group->leader == &unit) {
         SelectMembers(*unit.Group);
     } else {
         unit.Selected = true;

@@ -322,9 +322,11 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         SCOPED_TRACE(hidden);
         Unit& ship = Add(shipType, LocalPlayer, AtSea(0, float(hidden) * 3));
         Unit& target = Add(targetType, owner, AtSea(120, float(hidden) * 3));
-        ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 200));
+        Unit* escort = isSentAway ? &Add(shipType, LocalPlayer, ship.Position) : nullptr;
+        if (escort) GiveOrder(*escort, InitUnitOrder(otFollow, ship.Position, &ship), true);
+        ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis && (!escort || escort->Group); }, 200));
         Attack(ship, target);
-        ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 30));
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(escort ? *escort : ship, otAttack); }, 30));
         auto putAt = [&](const GlobePoint& place) {
             RollbackHeadWorld(referenceWorld->tick);
             for (Unit* unit : {&target, &Deciding(target)}) {
@@ -348,6 +350,7 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));
         Play(2);
         EXPECT_EQ(HasOrderOfKind(ship, otAttack, &target), resumes);
+        EXPECT_TRUE(!escort || !HasOrderOfKind(*escort, otAttack)) << "it goes along";
         EXPECT_TRUE(target.Visibility[LocalPlayer].rattack.empty());
         EXPECT_TRUE(!resumes || Play([&] { return !IsAlive(target); }, 4000));
         EXPECT_FALSE(IsAtWarWith(neutral, LocalPlayer));

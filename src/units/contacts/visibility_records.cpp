@@ -84,6 +84,13 @@ bool WasOrderedSince(const Unit& unit, int64_t tick) {
     return !orders.empty() && !orders.front().automatic && orders.front().created > tick;
 }
 
+// Who follows goes along when its leader is sent on.
+bool WasSentOnSince(const Unit& unit, int64_t tick) {
+    const UnitOrder* follow = FindOrderOfKind(unit, otFollow);
+    const Unit* leader = follow ? follow->target : nullptr;
+    return WasOrderedSince(unit, tick) || (leader && HasOrderOfKind(*leader, otGoto) && WasOrderedSince(*leader, tick));
+}
+
 // Each entry acts once, when its player knows again where the unit is; until then it grows old. Who has been sent
 // somewhere else in the meantime goes there.
 template <class Resume>
@@ -93,7 +100,7 @@ void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& t
     erase_if(list, [&](const UnitRefNode& node) {
         if (!node.unit || !IsOperational(*node.unit)) return true;
         if (!world.isHead || (node.unit->Owner != -1 && !record.ghost)) return node.value <= world.tick;
-        if (!WasOrderedSince(*node.unit, node.value - TicksToResume)) resume(*node.unit, record, target);
+        if (!WasSentOnSince(*node.unit, node.value - TicksToResume)) resume(*node.unit, record, target);
         return true;
     });
 }

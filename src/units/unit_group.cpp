@@ -216,6 +216,23 @@ bool Follows(const Unit& unit, const Unit& followed) {
     return false;
 }
 
+// What a person has told one of a group holds, whatever the others attack.
+bool HasOwnTask(const Unit& member, const UnitGroup& attacked) {
+    if (!IsHuman(member.Owner)) return false;
+    const auto task = std::ranges::find_if(member.CurrentOrder, [](const UnitOrder& order) {
+        return order.kind == otFollow || order.kind == otGoto || order.kind == otBoard || order.kind == otAttack;
+    });
+    if (task == member.CurrentOrder.end() || task->kind == otFollow || task->automatic) return false;
+    return task->kind != otAttack || !task->target || task->target->Group != &attacked;
+}
+
+Unit* ChooseTargetAmong(const std::vector<Unit*>& targets, const Unit& member, const UnitGroup& attacked,
+                        bool request) {
+    if (!request && HasOwnTask(member, attacked)) return nullptr;
+    Unit* chosen = FindBestTargetInList(member, targets, member.Hosted, false);
+    return chosen && EvaluateWeaponRange(member, chosen, ReadyWeapons) >= 0 ? chosen : nullptr;
+}
+
 }  // namespace
 
 bool AreFollowersAboard(const Unit& host) {
@@ -326,7 +343,7 @@ void AttackWithGroup(Unit& unit, Unit& target, const UnitOrder& order, bool requ
         Unit& member = *entry.unit;
         if (!target.Group) {
             if (EvaluateWeaponRange(member, &target, ReadyWeapons) >= 0) GiveOrder(member, order, request);
-        } else if (Unit* chosen = FindBestTargetInList(member, targets, member.Hosted, false)) {
+        } else if (Unit* chosen = ChooseTargetAmong(targets, member, *target.Group, request)) {
             GiveOrder(member, InitUnitOrder(otAttack, GetKnownPosition(member, *chosen), chosen), request);
         }
     }

@@ -357,6 +357,48 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
     }
 }
 
+// When more of the enemy's ships come into sight the fleet shares them out.
+TEST_F(War, WhatOneOfAFleetIsToldHoldsWhateverTheOthersAttack) {
+    auto follow = [](Unit& unit, Unit& leader) {
+        GiveOrder(unit, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    };
+    Unit &flagship = Add("Destroyer", LocalPlayer, AtSea(0)), &first = Add("Frigate", LocalPlayer, AtSea(0, 30)),
+         &second = Add("Frigate", LocalPlayer, AtSea(0, -30)), &supplies = Add("SupplyShip", LocalPlayer, AtSea(30));
+    for (Unit* unit : {&first, &second, &supplies}) follow(*unit, flagship);
+    Add("SupplyShip", LocalPlayer, AtSea(-1000));  // on the lookout
+    Unit &target = Add("SupplyShip", enemy, AtSea(-1100)), &loner = Add("SupplyShip", enemy, AtSea(-1150));
+    Unit* others[] = {&Add("SupplyShip", enemy, AtSea(-1100, -430)), &Add("SupplyShip", enemy, AtSea(-1100, 430))};
+    ASSERT_TRUE(Play([&] { return supplies.Group && target.Visibility[LocalPlayer].vis; }, 200));
+    auto seeNext = [&](Unit& other) {
+        ASSERT_FALSE(other.Visibility[LocalPlayer].vis);
+        follow(other, target);
+        ASSERT_TRUE(Play([&] { return other.Visibility[LocalPlayer].vis; }, 1000));
+        Play(5);
+    };
+    auto listAttackers = [&] {
+        std::vector<bool> attack;
+        for (const Unit* unit : {&flagship, &first, &second, &supplies})
+            attack.push_back(HasOrderOfKind(*unit, otAttack));
+        return attack;
+    };
+    ClearEventLog();
+    Attack(first, target);
+    seeNext(*others[0]);
+    EXPECT_EQ(listAttackers(), (std::vector{false, true, false, false})) << "nobody else was sent";
+
+    Attack(flagship, target);
+    Play(30);
+    EXPECT_EQ(listAttackers(), (std::vector{true, true, true, false}));
+    Attack(first, loner);
+    Move(second, AtSea(400));
+    seeNext(*others[1]);
+    EXPECT_EQ(listAttackers(), (std::vector{true, true, false, false}));
+    EXPECT_TRUE(HasOrderOfKind(first, otAttack, &loner));
+    EXPECT_TRUE(HasOrderOfKind(second, otGoto));
+    for (const EventLogEntry& entry : EventLog)
+        EXPECT_NE(entry.about.unit, &supplies) << "it has no weapons to run out of";
+}
+
 // Where the raster, which is coarser than the ways, takes a cell on the way for land.
 TEST_F(War, AShipComesRoundTheWestEndOfCuba) {
     auto at = [](float north, float west) { return GlobePoint(0.5f - west / 360, 0.5f - north / 180); };

@@ -10,6 +10,7 @@
 #include "rules/units/values.h"
 #include "state/map/published_raster.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
 #include "state/trail.h"
@@ -146,7 +147,8 @@ void DropDoubles(UnitList& list, const char* kind) {
     });
 }
 
-// Groups whose members somebody has just seen for the first time are attacked as groups.
+// Groups whose members somebody has just seen for the first time are attacked as groups. A person who sends one of his
+// own alone leaves the others where they are.
 void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
     if (sighted.empty()) return;
     auto isSighted = [&](const UnitGroup* group) {
@@ -157,6 +159,7 @@ void AttackGroupsInSight(const std::vector<Unit*>& sighted) {
         Unit& unit = *node.unit;
         Unit* leader = unit.Group ? unit.Group->leader : nullptr;
         if (!leader || !IsAlive(*leader) || led.IsMarked(unit)) continue;
+        if (&unit != leader && IsHuman(unit.Owner)) continue;
         auto attack = std::ranges::find_if(unit.CurrentOrder, [&](const UnitOrder& order) {
             return order.kind == otAttack && order.target && order.target->Group && isSighted(order.target->Group);
         });

@@ -550,13 +550,13 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
         missile->Position = target.Position;
         ResolveExplosionDamage(*missile, &target);
     }
-    auto isToldWhy = [&](WarBeginning::Cause cause) {
-        const int value = WarBeginning{PlayerSet(other), cause, other}.ToValue();
+    auto isToldWhy = [&](WarBeginning::Cause cause, int whose) {
+        const int value = WarBeginning{PlayerSet(other), cause, whose}.ToValue();
         return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
             return entry.code == WarBegunEvent && entry.about.value == value;
         });
     };
-    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::AttackedUs); }, 50)) << "declared in his name";
+    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::AttackedUs, other); }, 50)) << "declared in his name";
     Add("Tank", LocalPlayer, Near("Cairo", 0, 100));
     relate(LocalPlayer, other, RelationPeace);
     EXPECT_TRUE(Play([] { return WasTold(2162); }, 50));
@@ -565,13 +565,23 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     };
     EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfClosedLand); }, 400));
     relate(other, LocalPlayer, RelationWar);
-    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::DeclaredIt); }, 50));
+    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::DeclaredIt, other); }, 50));
     relate(LocalPlayer, other, RelationPeace);
     ASSERT_TRUE(Play([&] { return !IsAtWarWith(LocalPlayer, other); }, 50));
     ClearEventLog();
     ChangeRelation(LocalPlayer, other, RelationWar, 0);
     EXPECT_TRUE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
     EXPECT_FALSE(WasTold(2136));
+
+    relate(LocalPlayer, other, RelationPeace);
+    const int partner = (GetActivePlayerMask() - PlayerSet(LocalPlayer) - PlayerSet(other)).First();
+    relate(partner, other, RelationWar);
+    relate(LocalPlayer, partner, RelationPartnership);
+    ASSERT_TRUE(Play([&] { return IsAlliedWith(LocalPlayer, partner); }, 50));
+    RequestAllianceUpdate(GetAllianceIndex(LocalPlayer), 1 << PolicyMutualDefence, nullptr);
+    EXPECT_FALSE(Play([&] { return IsAtWarWith(LocalPlayer, other); }, 50));
+    for (WorldState* world : {headWorld, referenceWorld}) world->players[LocalPlayer].CeaseFire[other] = 0;
+    EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::IsOurAlly, partner); }, 50)) << "when a treaty runs out";
 }
 
 TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {

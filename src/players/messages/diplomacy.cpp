@@ -49,12 +49,21 @@ class WarNews {
 
   private:
     // The player has declared it on the other.
-    static WarBeginning Explain(int listener, PlayerSet enemies, int player, int other, bool answersAttack) {
+    WarBeginning Explain(int listener, PlayerSet enemies, int player, int other, bool answersAttack) const {
         using enum WarBeginning::Cause;
-        if (listener == player) return {enemies, answersAttack ? AttackedUs : Untold, std::max(other, 0)};
+        if (listener == player && !answersAttack) return JoinsAllies(player, enemies, other);
+        if (listener == player) return {enemies, AttackedUs, std::max(other, 0)};
         if (listener == other) return {enemies, answersAttack ? AttackedByUs : DeclaredIt, player};
         if (enemies.Has(other)) return {enemies, IsOurAlly, player};
         if (enemies.Has(player)) return {enemies, IsOurAlly, other};
+        return {enemies};
+    }
+
+    // Whoever has promised to defend his partners also enters the wars that they are in already.
+    WarBeginning JoinsAllies(int player, PlayerSet enemies, int other) const {
+        if (AllianceHasPolicy(player, PolicyMutualDefence))
+            for (int ally : GetAllyMask(player))
+                if (m_enemies[ally].Has(other)) return {enemies, WarBeginning::IsOurAlly, ally};
         return {enemies};
     }
 

@@ -104,8 +104,8 @@ bool MeansWarIfRefused(const DiplomaticOffer& offer) { return offer.StartWarIfRe
 
 static bool AllowsAttackIfRefused(const DiplomaticOffer& offer) {
     const int sender = offer.OfferingSide, receiver = offer.ReceivingSide;
-    return offer.IsDemand() && !IsPeaceTimerActive() && !IsAtWarWith(sender, receiver) &&
-           !IsAlliedWith(sender, receiver) && !IsAttackBlockedWith(sender, receiver);
+    return offer.IsDemand() && !IsAtWarWith(sender, receiver) && !IsAlliedWith(sender, receiver) &&
+           !IsAttackBlockedWith(sender, receiver);
 }
 
 std::string WarnOfRefusal(const DiplomaticOffer& offer) {

@@ -7,6 +7,7 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "rules/units/unit_type.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"
 #include "state/units/guest_changes.h"
@@ -139,12 +140,27 @@ void FollowInstead(UnitGroup& group, const Unit& followed, Unit* other) {
             if (order.kind == otFollow && order.target == &followed && other != member.unit) order.target = other;
 }
 
+// Who can hold a city goes before the larger ones: the leader stands nearest to it.
 Unit* ChooseNewLeader(const UnitGroup& group) {
+    auto rank = [](const Unit& unit) { return std::pair(unit.Type->OccupationRadius > 0, unit.Type->DrawSize); };
     Unit* best = nullptr;
     for (const UnitGroupMember& member : group.members)
-        if (IsOperational(*member.unit) && (!best || member.unit->Type->DrawSize > best->Type->DrawSize))
-            best = member.unit;
+        if (IsOperational(*member.unit) && (!best || rank(*member.unit) > rank(*best))) best = member.unit;
     return best;
+}
+
+// Where a person's group holds a city. Around another place its ring would reach too far from there.
+void TakePlaceOfFallen(const Unit& fallen, Unit& leader) {
+    if (!InHeadWorld() || !IsHuman(leader.Owner) || !leader.CurrentOrder.empty() || !CurrentMap) return;
+    const float km = leader.Type->OccupationRadius;
+    GlobePoint place;
+    GetDestination(fallen, place);
+    if (DistanceKmToLocation(fallen, place) >= km ||
+        CurrentMap->CollectUnitsNear(place, km, PlayerSet::Everybody).empty())
+        return;
+    leader.CurrentOrder = {InitMoveOrder(place)};
+    leader.NotifyFlags |= NotifyOrders;
+    FlushNotifications(leader);
 }
 
 // His way ends with him, and all stand still. Aircraft fly home.
@@ -307,6 +323,7 @@ void LeaveGroup(Unit& unit) {
         group->leader = leader;
         if (RemoveFollowOrders(*leader, unit) && InHeadWorld()) leader->NotifyFlags |= NotifyOrders;
         FollowInstead(*group, unit, leader);
+        TakePlaceOfFallen(unit, *leader);
         TellOfFallenLeader(unit, *leader);
     } else {
         const UnitOrder* order = FindFollowOrder(unit);

@@ -23,6 +23,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/sieges/siege.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/watched_war.h"
 
@@ -56,6 +57,36 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
     EXPECT_FALSE(city.Taken.reference || city.Taken.head);
+}
+
+// Only who stands near a city holds it, and bombs meet the one in its middle first.
+TEST_F(Duties, ATakenCityIsHeldUntilTheLastOfTheTroopsFalls) {
+    const City& city = CityNamed("Moscow");
+    TheSpeedDial->speeds.fill(4);
+    std::vector<Unit*> army;
+    auto loseLeader = [&] {
+        Unit* leader = army.back()->Group ? army.back()->Group->leader : army.back();
+        Deciding(*leader).KillFlags |= EndsByOrder;
+        std::erase(army, leader);
+        Play(5);
+    };
+    for (const auto& [east, south] : {std::pair(12.f, 0.f), {0.f, 12.f}, {-9.f, -9.f}}) {
+        SCOPED_TRACE(east);
+        for (const char* type : {"Tank", "Infantry", "Infantry", "MobileSam", "RadarTruck"}) {
+            const auto steps = float(army.size() + 1);
+            army.push_back(&Add(type, LocalPlayer, Near("Moscow", east * steps, south * steps)));
+            if (army.size() > 1) Click(*army.back(), CursorFollowUnit, army[0]->Position, army[0]);
+        }
+        Move(*army[0], city.Position);
+        ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 1000));
+        Play(100);
+        for (int fallen = 1; fallen <= 2; fallen++) {
+            loseLeader();
+            EXPECT_FALSE(Play([&] { return !city.Taken.reference; }, 100)) << fallen;
+        }
+        while (!army.empty()) loseLeader();
+        ASSERT_TRUE(Play([&] { return !city.Taken.reference; }, 100));
+    }
 }
 
 // A city that is gone for the game can't be besieged.

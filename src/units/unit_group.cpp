@@ -358,6 +358,7 @@ void AttackWithGroup(Unit& unit, Unit& target, const UnitOrder& order, bool requ
     if (target.Group) targets = ListOperationalMembers(*target.Group);
     for (const UnitGroupMember& entry : std::vector(unit.Group->members)) {
         Unit& member = *entry.unit;
+        if (request && !GetLeaderToFollow(member)) continue;
         if (!target.Group) {
             if (EvaluateWeaponRange(member, &target, ReadyWeapons) >= 0) GiveOrder(member, order, request);
         } else if (Unit* chosen = ChooseTargetAmong(targets, member, *target.Group, request)) {

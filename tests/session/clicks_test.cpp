@@ -692,6 +692,29 @@ TEST_F(Clicks, WhoIsToldToFollowAnotherArmyLeavesItsOwnUnselected) {
     EXPECT_FALSE(army[0]->Selected || army[2]->Selected);
 }
 
+// While time stands still it is still in the group.
+TEST_F(Clicks, WhoHasJustBeenFreedTakesNoPartInWhatItsGroupDoesNext) {
+    const std::vector<Unit*> army = AddGroup({"Tank", "Infantry", "Tank"}, Near("Moscow", 300, 0));
+    Unit &leader = *army[0], &freed = *army[1], &follower = *army[2];
+    Unit& target = Add("Tank", enemy, Near("Moscow", 380, 0));
+    ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    auto attacks = [&](const Unit& unit) { return HasOrderOfKind(GetLatestOrders(unit), otAttack); };
+    auto click = [&](Unit& unit, const GlobePoint& place, Unit* under) {
+        Choose(unit);
+        EXPECT_TRUE(Click(under ? LeftUp : RightUp, place, under, 0).accepted);
+    };
+    Choose(freed);
+    StopSelectedUnits();
+    click(leader, target.Position, &target);
+    EXPECT_TRUE(attacks(follower));
+    EXPECT_FALSE(attacks(freed));
+
+    click(freed, target.Position, &target);
+    click(leader, Near("Moscow", 200, 0), nullptr);
+    EXPECT_FALSE(attacks(follower));
+    EXPECT_TRUE(attacks(freed));
+}
+
 TEST_F(Clicks, WhoIsAboardStaysInHisGroupWhenTheOthersGetOneOfTheirOwn) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, 60));
     std::vector<Unit*> troops;

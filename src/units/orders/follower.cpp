@@ -34,7 +34,7 @@ static void StopAttacks(Unit& unit, bool request) {
 void StopFollowerAttacks(Unit& unit, bool request) {
     if (!unit.Group || unit.Group->leader != &unit) return;
     for (const UnitGroupMember& member : unit.Group->members) {
-        if (!member.unit) continue;
+        if (!member.unit || (request && !GetLeaderToFollow(*member.unit))) continue;
         StopAttacks(*member.unit, request);
         StopLaunchedAttacks(*member.unit, request);
     }

@@ -199,6 +199,7 @@ enum {
     UnknownNationText = 4699,
     KillerReachText = 4721,
     OurDeedText = 4722,
+    OneBlastText = 4993,
     NoBaseHadRoomText = 4738,
     FuelSpentText = 4739,
     DroppedText = 4750,
@@ -471,11 +472,27 @@ EventLogEntry* FindLikeEntry(Test&& isLike) {
     return nullptr;
 }
 
+std::string Compose(const EventLogEntry& entry, const std::string& event) {
+    const std::string text = AddStrikers(Counted(event, entry.count), entry.strikers);
+    return entry.oneBlast ? FormatText(GetUIString(OneBlastText), text) : text;
+}
+
 void CountInto(EventLogEntry& entry, const std::string& text) {
     entry.count++;
     entry.tick = GetCurrentWorld()->tick;
     entry.postTime = UITick;
-    entry.text = AddStrikers(Counted(text, entry.count), entry.strikers);
+    entry.text = Compose(entry, text);
+}
+
+// Whoever stands together falls together.
+bool FellInOneBlast(const EventParams& lost, const GlobePoint& place) {
+    constexpr float blastKm = 8;
+    if (lost.value <= 0 || std::ranges::count(NuclearDeaths, lost.unit2, &NuclearDeath::unit)) return false;
+    return FindLikeEntry([&](const EventLogEntry& entry) {
+        const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
+        return row != std::end(CodeRows) && row->manner & ByWhom && entry.about.value == lost.value &&
+               entry.tick == GetCurrentWorld()->tick && entry.position.DistanceTo(place) * KmPerRadian < blastKm;
+    });
 }
 
 EventLogEntry::Kind KindOf(const EventParams& event) {
@@ -495,15 +512,15 @@ void LeadTo(EventLogEntry& entry, const EventParams& event, const GlobePoint& pl
 }
 
 // What is counted adds up. A click shows the latest.
-bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place) {
+bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place, bool oneBlast) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
     EventLogEntry* like = FindLikeEntry([&](const EventLogEntry& entry) {
-        return entry.code == number &&
-               (adds ? entry.about.city == params.city : entry.text == Counted(text, entry.count));
+        return entry.code == number && (adds ? entry.about.city == params.city : entry.text == Compose(entry, text));
     });
     if (!like) return false;
+    like->oneBlast |= oneBlast;
     EventParams latest = params;
     if (adds) latest.value += like->about.value;
     std::erase_if(EntriesAbout, [&](const auto& about) { return about.second == like; });
@@ -657,7 +674,7 @@ void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
                          : attacker == news.about.city->Owner ? strikers.owner
                                                               : strikers.conventional;
     players.Add(attacker);
-    news.text = AddStrikers(Counted(FormatEvent(news.code, news.about), news.count), strikers);
+    news.text = Compose(news, FormatEvent(news.code, news.about));
 }
 
 void NoteNuclearDeath(const Unit& unit, int attacker) {
@@ -690,10 +707,13 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     const bool isAtCity = params.city && position.mapX == 0 && position.mapY == 0;
     const GlobePoint& place = isAtCity ? params.city->Position : position;
     const bool isQuiet = number == EventCode::Silent || IsReliefNotice(number, params.value);
-    if (!JoinWithLikeEvent(number, params, place)) {
-        EventLog.push_front(
-            {EventLogEntry::Plain, FormatEvent(number, params), world.tick, {}, {}, UITick, isQuiet ? 0 : number});
-        LeadTo(EventLog.front(), params, place);
+    const bool oneBlast = code->ownLoss && FellInOneBlast(params, place);
+    if (!JoinWithLikeEvent(number, params, place, oneBlast)) {
+        EventLog.push_front({EventLogEntry::Plain, "", world.tick, {}, {}, UITick, isQuiet ? 0 : number});
+        EventLogEntry& entry = EventLog.front();
+        entry.oneBlast = oneBlast;
+        entry.text = Compose(entry, FormatEvent(number, params));
+        LeadTo(entry, params, place);
     }
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;

@@ -77,6 +77,7 @@ struct EventLogEntry {
     int32_t code = 0;      // 0: none
     int count = 1;         // of like events that it stands for
     CityStrikers strikers{};
+    bool oneBlast = false;  // it destroyed several of the player's
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };

@@ -457,6 +457,16 @@ TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
     FreeLanguageTables();
 }
 
+TEST_F(War, TheNewsOfALossSaysWhenOneBlastHitSeveral) {
+    const GlobePoint place = Near("Madrid", 100, 100);
+    const std::array columns{&Add("SupplyColumn", LocalPlayer, place), &Add("SupplyColumn", LocalPlayer, place)};
+    Add("Tank", enemy, Near("Madrid", 130, 100));
+    ASSERT_TRUE(Play([&] { return std::ranges::none_of(columns, [](Unit* unit) { return IsAlive(*unit); }); }, 2000));
+    ASSERT_FALSE(EventLog.empty());
+    EXPECT_TRUE(EventLog.front().text.ends_with("x2. One blast hit several who stood close together"))
+        << EventLog.front().text;
+}
+
 TEST_F(War, TheNewsOfALossNamesTheWeaponWhenNobodySawTheAttacker) {
     Unit& boat = Add("LandingShip", LocalPlayer, AtSea(0));
     Attack(Add("AttackSubmarine", enemy, AtSea(30)), boat);

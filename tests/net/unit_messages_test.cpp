@@ -52,8 +52,11 @@ TEST(PlayerMessages, QueuesChangeOnlyThroughTheHeadWorld) {
     ASSERT_GT(count, 1u);
     HeadlessGame::RunTo(headWorld->tick + 1);
     ASSERT_EQ(shown.size(), count);
+    const auto underMouse = shown.front().id;
     RequestConstructionRemove(0, shown.back());
     EXPECT_EQ(head.size(), count - 1);
+    HeadlessGame::RunTo(headWorld->tick + 1);
+    EXPECT_EQ(shown.front().id, underMouse);
     headWorld->players[0].APValue = {1, 0, 0};
     referenceWorld->players[0].APValue = {0.5f, 1 / 3.0f, 1 / 6.0f};
     RequestAPSplit(0);

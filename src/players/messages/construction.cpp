@@ -65,6 +65,17 @@ void HoldItemsToRules(ConstructionQueue& items, int player, ConstructionQueue kn
     });
 }
 
+// The mouse may be over one of the orders that are shown.
+void KeepIds(ConstructionQueue& answer, ConstructionQueue shown) {
+    for (ConstructionItem& item : answer) {
+        auto same =
+            std::ranges::find_if(shown, [&](const ConstructionItem& other) { return IsOfSameType(item, other); });
+        if (same == shown.end()) continue;
+        item.id = same->id;
+        shown.erase(same);
+    }
+}
+
 // One request of the player less is on its way.
 void CountAnswer(const ProductionItems& answer) {
     if (!answer.counted || InHeadWorld()) return;
@@ -139,6 +150,7 @@ void ProductionQueue::Apply() {
         TakeAnswerUnseen(player, items);
     } else {
         NoteAnswer(player, EconomyChoice::Construction);
+        KeepIds(items, QueueOf(player));
         QueueOf(player) = std::move(items);
     }
     CountAnswer(*this);

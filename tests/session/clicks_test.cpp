@@ -378,7 +378,7 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     ASSERT_EQ(follower.Group->leader, &leader);
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);
-    EXPECT_EQ(Click(RightUp, away).words, "Nobody stays to hold Minsk. The city will be lost again");
+    EXPECT_EQ(Click(RightUp, away).words, "Nobody stays: Minsk will be lost again");
     for (Unit* unit : {&leader, &follower}) CancelOrders(*unit, true);  // as in a pause: nothing has come of it yet
     EXPECT_EQ(Click(RightUp, away).words, "") << "the infantry stays";
 }

@@ -128,6 +128,7 @@ bool Leaves(const Unit& troop, const UnitOrder& order, const Unit& city) {
 // A taken city goes back to its nation unless somebody holds it until the whole region falls.
 void TellOfCitiesLeft(const Orders& given) {
     constexpr int NobodyStaysText = 3738;
+    std::string cities;
     for (const auto& city : CurrentMap->Cities) {
         const Unit* taken = city->CityUnit.reference;
         if (!taken || !city->Taken.reference) continue;
@@ -138,8 +139,9 @@ void TellOfCitiesLeft(const Orders& given) {
             const UnitOrder* order = FindGivenOrder(given, *node.unit);
             (order && Leaves(*node.unit, *order, *taken) ? left : held) = true;
         }
-        if (left && !held) Comment(NobodyStaysText, city->ShownName);
+        if (left && !held) cities += (cities.empty() ? "" : ", ") + city->ShownName;
     }
+    if (!cities.empty()) Comment(NobodyStaysText, cities);
 }
 
 // ---- Ways that end early, and what others do ----

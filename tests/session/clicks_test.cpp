@@ -494,40 +494,47 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
     }
 }
 
-// Else nobody besieges it any more once the first of them has fallen. A base falls to them like a city.
+// Else nobody besieges it any more once the first of them has fallen. A base falls to them like a city. Those who are
+// already on their way when war is declared take it too.
 TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
-    for (const uint32_t button : {RightUp, LeftUp})
-        for (const auto& [name, south] : {std::pair("Minsk", 0.0f), {"Luanda", 0.0f}, {"Minsk", 300.0f}}) {
-            const City& city = CityNamed(name);
-            SetRelationInBothWorlds(city.Owner, RelationWar);
-            Unit& target = south > 0 ? Add("Airfield", city.Owner, Near(name, 0, south)) : *city.CityUnit.reference;
-            Add("Drone", LocalPlayer, target.Position);  // sees it
-            std::vector<std::vector<Unit*>> armies;
-            for (const std::vector<const char*>& types :
-                 std::vector<std::vector<const char*>>{{"Artillery", "MobileSam"},
-                                                       {"Tank", "Artillery"},
-                                                       {"MobileSam", "Infantry"},
-                                                       {"Infantry", "Infantry"}})
-                armies.push_back(AddGroup(types, Near(name, 100, south + 40.0f * float(armies.size()))));
-            std::vector<Unit*> all;
-            for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
-            ASSERT_TRUE(Play([&] { return target.City || target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
-            Choose(all);
-            TheHud().toggles.open[MoveButton] = button == LeftUp;
-            EXPECT_TRUE(Click(button, Near(name, 12, south), &target).accepted);
-            TheHud().toggles.open[MoveButton] = false;
-            const auto goes = [](const Unit* unit) { return HasOrderOfKind(*unit, otGoto); };
-            EXPECT_TRUE(Play([&] { return std::ranges::none_of(all, goes); }, 6000));
-            Play(300);
-            for (const std::vector<Unit*>& army : armies) {
-                const bool holds = std::ranges::any_of(army, [&](const Unit* unit) {
-                    return DistanceKmToUnit(*unit, &target) < unit->Type->OccupationRadius;
-                });
-                EXPECT_EQ(holds, army != armies.front())
-                    << target.Type->Name << ' ' << button << ' ' << army.front()->Type->Name << ' '
-                    << DistanceKmToUnit(*army.front(), &target);
-            }
+    const struct {
+        uint32_t button;
+        const char* name;
+        float south = 0;
+        bool inPeace = false;
+    } rows[] = {{RightUp, "Minsk", 300, true}, {LeftUp, "Luanda", 0, true}, {RightUp, "Minsk"}, {RightUp, "Luanda"},
+                {RightUp, "Minsk", 300},       {LeftUp, "Minsk"},           {LeftUp, "Luanda"}, {LeftUp, "Minsk", 300}};
+    for (const auto& [button, name, south, inPeace] : rows) {
+        const City& city = CityNamed(name);
+        SetRelationInBothWorlds(city.Owner, inPeace ? RelationPeace : RelationWar);
+        Unit& target = south > 0 ? Add("Airfield", city.Owner, Near(name, 0, south)) : *city.CityUnit.reference;
+        Add("Drone", LocalPlayer, target.Position);  // sees it
+        std::vector<std::vector<Unit*>> armies;
+        for (const std::vector<const char*>& types : std::vector<std::vector<const char*>>{{"Artillery", "MobileSam"},
+                                                                                           {"Tank", "Artillery"},
+                                                                                           {"MobileSam", "Infantry"},
+                                                                                           {"Infantry", "Infantry"}})
+            armies.push_back(AddGroup(types, Near(name, 100, south + 40.0f * float(armies.size()))));
+        std::vector<Unit*> all;
+        for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
+        ASSERT_TRUE(Play([&] { return target.City || target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+        Choose(all);
+        TheHud().toggles.open[MoveButton] = button == LeftUp;
+        EXPECT_TRUE(Click(button, Near(name, 12, south), &target).accepted);
+        TheHud().toggles.open[MoveButton] = false;
+        SetRelationInBothWorlds(city.Owner, RelationWar);
+        const auto goes = [](const Unit* unit) { return HasOrderOfKind(*unit, otGoto); };
+        EXPECT_TRUE(Play([&] { return std::ranges::none_of(all, goes); }, 6000));
+        Play(300);
+        for (const std::vector<Unit*>& army : armies) {
+            const bool holds = std::ranges::any_of(army, [&](const Unit* unit) {
+                return DistanceKmToUnit(*unit, &target) < unit->Type->OccupationRadius;
+            });
+            EXPECT_EQ(holds, army != armies.front())
+                << target.Type->Name << ' ' << button << inPeace << ' ' << army.front()->Type->Name << ' '
+                << DistanceKmToUnit(*army.front(), &target);
         }
+    }
 }
 
 TEST_F(Clicks, SendTheBombersOfAllBasesToTheCityItself) {
@@ -568,6 +575,24 @@ TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
             EXPECT_TRUE(Play([&] { return unit->OnMap && unit->CurrentOrder.empty(); }, 6000)) << fleet;
             EXPECT_LT(DistanceKmToLocation(*unit, city.Position), unit->Type->OccupationRadius) << fleet;
         }
+    }
+}
+
+// The next click is at the same place, where the first ones stand by now.
+TEST_F(Clicks, TakeNobodyAboardAgainWhileOtherShipsLandTheirs) {
+    for (const bool fleet : {false, true}) {
+        const float east = fleet ? 300 : 0;
+        std::vector<Unit*> ships = fleet ? AddGroup({"LandingShip", "LandingShip"}, Near("Algiers", east, -60))
+                                         : std::vector{&Add("LandingShip", LocalPlayer, Near("Algiers", east, -60)),
+                                                       &Add("LandingShip", LocalPlayer, Near("Algiers", 30, -60))};
+        Unit& next = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+        PutAboard(*ships.back(), next);
+        Unit& landed = Add("Infantry", LocalPlayer, Near("Algiers", east, 5));
+        Choose(ships);
+        const ClickAnswer answer = Click(RightUp, landed.Position, &landed);
+        EXPECT_TRUE(answer.accepted) << answer.words;
+        EXPECT_TRUE(Play([&] { return next.OnMap || !landed.OnMap; }, 2000)) << fleet;
+        EXPECT_TRUE(landed.OnMap && !HasOrderOfKind(landed, otBoard)) << fleet;
     }
 }
 

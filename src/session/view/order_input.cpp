@@ -31,6 +31,7 @@
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
@@ -108,10 +109,14 @@ OrderedUnits ChooseOrderedUnits(int command) {
     return ordered;
 }
 
-// A city, or a building that troops take.
-bool CanBeTaken(const Unit* target) {
+// A city, or a building that troops take. War may still be declared while they are on their way.
+bool IsPrize(const Unit* target) {
     return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
-           (IsAtWarWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
+           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
+}
+
+bool CanBeTaken(const Unit* target) {
+    return IsPrize(target) && (IsAtWarWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
 }
 
 // Where the unit is still to go.
@@ -152,7 +157,7 @@ Unit* PassLead(Unit& leader, const Unit& target) {
 // Only troops in a city or a base or right beside it besiege it, and the place itself is the first unit's. So troops go
 // first, and lead the armies that somebody else has led.
 void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
-    if (!CanBeTaken(target)) return;
+    if (!IsPrize(target)) return;
     for (Unit* leader : std::vector(units))
         if (Unit* troop = PassLead(*leader, *target)) {
             std::erase(units, troop);
@@ -170,7 +175,7 @@ GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) 
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
     if (!hovered || sails) return cursor;
-    if ((Besieges(unit) || CountTroopsAboard(unit) > 0) && CanBeTaken(hovered)) return GetKnownPlace(*hovered);
+    if ((Besieges(unit) || CountTroopsAboard(unit) > 0) && IsPrize(hovered)) return GetKnownPlace(*hovered);
     if (!hovered->City) return cursor;
     constexpr float AtCityKm = 20;
     const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;
@@ -189,7 +194,7 @@ bool GoesByItself(const Unit* unit) {
 // of its own. Those who are to take the target all stand near enough to besiege it.
 class PlacesAround {
   public:
-    PlacesAround(size_t count, const Unit* target) : m_count(count), m_prize(CanBeTaken(target) ? target : nullptr) {}
+    PlacesAround(size_t count, const Unit* target) : m_count(count), m_prize(IsPrize(target) ? target : nullptr) {}
 
     GlobePoint Take(const Unit& unit, const GlobePoint& target) {
         const bool overLand = unit.Type->UnitClass == GroundClass, besieges = m_prize && Besieges(unit);
@@ -264,14 +269,26 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
 }
 
-// Where the leader of a fleet can't go, those who have troops aboard land them.
+bool LandsTroops(const Unit* unit) { return IsShip(*unit) && CountTroopsAboard(*unit) > 0; }
+
+// A ship without anybody to send takes those aboard on whom the player clicks.
+bool FetchesHovered(const Unit* ship) {
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    bool deeper = false;
+    return hovered && IsShip(*ship) && ChooseCommandFor(*ship, true, deeper) == CursorMove &&
+           CanHostUnit(*ship, *hovered);
+}
+
+// Where the leader of a fleet can't go, those who have troops aboard land them. He fetches nobody before all are
+// ashore.
 std::vector<Unit*> ChooseLandingShips(Unit& leader, const GlobePoint& shore) {
     bool deeper = false;
     Route way;
     const int command = ChooseCommandFor(leader, true, deeper);
-    if (!BuildOrderAtCursor(leader, shore, command, GetLiveHoveredHudUnit(), way, {}).empty()) return {&leader};
+    const bool acts = !BuildOrderAtCursor(leader, shore, command, GetLiveHoveredHudUnit(), way, {}).empty();
+    if (acts && !FetchesHovered(&leader)) return {&leader};
     std::vector<Unit*> ships = GetSelectedUnitList();
-    std::erase_if(ships, [](const Unit* unit) { return CountTroopsAboard(*unit) == 0; });
+    std::erase_if(ships, std::not_fn(LandsTroops));
     return ships.empty() ? std::vector{&leader} : ships;
 }
 
@@ -571,9 +588,9 @@ static void RefuseOrder(const std::string& reason) {
 }
 
 void IssuePreviewOrders() {
-    if (Unit* city = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && CanBeTaken(city)) {
+    if (Unit* prize = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && IsPrize(prize)) {
         OrderedUnits ordered = ChooseOrderedUnits(CursorMove);
-        LetTroopsLeadTo(city, ordered.units);
+        LetTroopsLeadTo(prize, ordered.units);
         PreviewOrdersOf(ordered);
     }
     if (const std::string refusal = ExplainNoPreview(); !refusal.empty()) {
@@ -601,6 +618,7 @@ void IssueOrdersAtCursor() {
     auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
     if (atLand && !launches && !several && IsShip(*units.front())) units = ChooseLandingShips(*units.front(), *cursor);
+    if (atLand && several && std::ranges::any_of(units, LandsTroops)) std::erase_if(units, FetchesHovered);
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(std::ranges::count_if(units, GoesByItself), GetLiveHoveredHudUnit());
     std::list<OrderPreview> given;

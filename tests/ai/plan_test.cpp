@@ -281,6 +281,17 @@ TEST_F(Plans, ASubmarineLeavesACoastThatIsLandForShips) {
     EXPECT_GT(Km(*plan.Leader, *shore), 1);
 }
 
+// A submarine could have cruise missiles too, but its load names none. A cruiser's does.
+TEST_F(Plans, ShipsSailHomeForWhatTheirLoadNamesAndNotForMore) {
+    const GlobePoint sea(At("Alexandria").mapX, At("Alexandria").mapY + 250.0f / 20480);
+    AIPlan& hunter = Form(Gallia, "HunterSubmarine", {"AttackSubmarine"}, sea);
+    AIPlan& cruiser = Form(Gallia, "CruiserGroup", {"Cruiser"}, sea);
+    ASSERT_FALSE(IsInSupplyArea(*hunter.Leader));
+    EXPECT_TRUE(RunPlansUntil(
+        Gallia, [&] { return cruiser.NeedRecharge; }, 500));
+    EXPECT_FALSE(hunter.NeedRecharge);
+}
+
 TEST_F(Plans, MinesAreLaidInTheWaterBesideTheBase) {
     const GlobePoint& port = At("Marseille");
     Put(Gallia, "NavalBase", port);

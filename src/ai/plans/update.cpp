@@ -153,9 +153,10 @@ class PlanUpdate {
         const bool supplied = IsInSupplyArea(m_leader);
         if (supplied && IsFullyLoaded(m_leader, false) && !LacksRequiredHosted(m_leader)) m_plan.NeedRecharge = false;
         if (m_plan.NeedRecharge) return true;
+        // Weapons of its other loads are no reason to go home, where it wouldn't get them.
+        const bool isSpent = IsOutOfWeapons(m_leader, false) && !IsFullyLoaded(m_leader, true);
         return !supplied && MovesByItself(*m_leader.Type) &&
-               (!m_plan.LeaderIsPrimary || IsOutOfWeapons(m_leader, false) ||
-                LacksGuests(m_composition.returnConditions));
+               (!m_plan.LeaderIsPrimary || isSpent || LacksGuests(m_composition.returnConditions));
     }
 
     void Recharge() {

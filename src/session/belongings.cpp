@@ -36,6 +36,7 @@ struct Belonging {
 };
 
 void ExchangeMap(BitExchange& form) { CurrentMap->ExchangeHistory(form); }
+void ExchangePointsLeft(BitExchange& form) { form(CurrentMap->AvailablePointsLeft); }
 void ForgetScriptEvents() {
     DiscardDeferredScriptEvents();
     ForgetKnownPopulations();
@@ -64,6 +65,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeLessons, nullptr, Belonging::Text},
     {ExchangeChosenSpeeds, nullptr, Belonging::Snapshot},
     {ExchangeReservePlaces, ForgetReservePlaces, Belonging::Snapshot},
+    {ExchangePointsLeft, nullptr, Belonging::Snapshot},
 };
 
 bool IsMissingIn(const Belonging& belonging, bool text) {

@@ -4,6 +4,7 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
+#include "menus/save_games.h"
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
 #include "players/economy/statistics.h"
@@ -66,21 +67,28 @@ TEST_F(NewGame, EqualProductionOutweighsTheRegions) {
     }
 }
 
-// Persons buy forces for what the level has made free, computer players do research.
+// Persons buy forces for what the level has made free, computer players do research, also when the game is put aside
+// before they have begun.
 TEST_F(NewGame, AHigherLevelLeavesAllNationsTheSamePoints) {
     constexpr int Level = 3, Nation = 1;
-    float left = 0;
-    const FreeMatch match({.mode = "Blitz", .setUp = [&](GameParameters& setup) {
-                               ChooseTechLevel(setup, Level);
-                               left = setup.TotalPointsToDistribute - WorkingDistributionCost(setup);
-                           }});
-    while (!GetStrategy(Nation)->InitialPointsDistributed) FreeMatch::Frame();
-    float spent = 0;
-    for (const Technology* technology : Technologies.all)
-        if (technology->points > 0 && !IsGrantedAtTechLevel(*technology, Level))
-            spent += 400 * GetProgress(*technology, Nation) * GetTechLevelCostMultiplier(Nation, *technology);
-    EXPECT_GT(left, 30000);
-    EXPECT_GT(spent, 0.95f * left);
+    for (bool saved : {false, true}) {
+        float left = 0;
+        const FreeMatch match({.mode = "Blitz", .setUp = [&](GameParameters& setup) {
+                                   ChooseTechLevel(setup, Level);
+                                   left = setup.TotalPointsToDistribute - WorkingDistributionCost(setup);
+                               }});
+        if (saved) {
+            ASSERT_TRUE(WriteSave("SAVES/SAVE1/", "Test", false));
+            FreeMatch::LoadSave("SAVES/SAVE1/world.txt");
+        }
+        while (!GetStrategy(Nation)->InitialPointsDistributed) FreeMatch::Frame();
+        float spent = 0;
+        for (const Technology* technology : Technologies.all)
+            if (technology->points > 0 && !IsGrantedAtTechLevel(*technology, Level))
+                spent += 400 * GetProgress(*technology, Nation) * GetTechLevelCostMultiplier(Nation, *technology);
+        EXPECT_GT(left, 30000);
+        EXPECT_GT(spent, 0.95f * left) << (saved ? "after a load" : "");
+    }
 }
 
 // The others wait for what covers their troops.

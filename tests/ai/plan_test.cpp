@@ -13,6 +13,7 @@
 #include "ai/plans/text.h"
 #include "ai/strategy/steps.h"
 #include "core/files/file.h"
+#include "net/messages/unit_states.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"
 #include "seams/leaders.h"
@@ -225,6 +226,22 @@ TEST_F(Plans, TargetsAreScoredByRuleDistanceAndAttitudeAndThenAttacked) {
         return !IsAlive(near);
     };
     EXPECT_TRUE(RunPlansUntil(Gallia, destroyed, 5000, {.hostileMask = PlayerSet(Adria)}));
+}
+
+// The place to approach it from is some 20 km ahead then, and whoever is so near counts as arrived.
+TEST_F(Plans, ATankAttacksAlsoATargetThatHasMovedOnSinceItWasSeen) {
+    GoToWar(Gallia, Adria);
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Tank"}, At("Madrid"));
+    auto north = [](float km) { return GlobePoint(At("Madrid").mapX, At("Madrid").mapY + km / 20480); };
+    Unit& target = Put(Adria, "MobileSam", north(222));
+    RequestKnownPosition(target, Gallia, north(182));
+    LetPass(20);
+    auto attacks = [&] {
+        plan.SecondaryCandidates = {
+            {.target = &target, .attacker = plan.Leader, .score = 1, .flags = ConventionalAttackKind}};
+        return HasOrderOfKind(*plan.Leader, otAttack, &target);
+    };
+    EXPECT_TRUE(RunPlansUntil(Gallia, attacks, 2000, {.hostileMask = PlayerSet(Adria)}));
 }
 
 TEST_F(Plans, BoatsAreHuntedAlsoOnceResearchHasRebuiltThem) {

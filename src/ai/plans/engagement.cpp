@@ -231,7 +231,8 @@ std::optional<GlobePoint> FindApproachPoint(const Unit& unit, float rangeKm, con
     Route way;
     if (!FindPathForUnit(way, *CurrentMap, unit.Position, target.Position, &unit, true, true) || way.total <= standOff)
         return {};
-    for (float length = way.total - apart - RadiansPerKm; length > 0; length -= step) {
+    const float arrived = CurrentMap->HOST_TOLERANCE * RadiansPerKm;
+    for (float length = way.total - apart - RadiansPerKm; length > arrived; length -= step) {
         Vec3 point;
         way.PointAtLength(length, point);
         if (known.DistanceTo(point) >= apart) return GlobePoint(point);

@@ -59,6 +59,7 @@ enum {
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
     HitMeansWarText = 3830,
+    NotAllReturnText = 4703,
     SendsOneMoreText = 4852,
     OnlyOneGoesText = 4860,
     RelocatedText = 4861,
@@ -163,6 +164,15 @@ std::string ExplainTaking(const Unit& target) {
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
+void WarnOfNoReturn() {
+    const std::list<OrderPreview>& previews = GetOrderPreviews();
+    auto goes = [](const OrderPreview& preview) { return preview.refusal.empty(); };
+    const auto lost = std::ranges::count_if(
+        previews, [&](const OrderPreview& preview) { return goes(preview) && CannotReturn(preview); });
+    if (lost > 0)
+        ShowWarning(GetUIString(lost == std::ranges::count_if(previews, goes) ? NoReturnText : NotAllReturnText));
+}
+
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const OrderPreview& preview) {
     const Unit& host = *preview.unit;
@@ -172,7 +182,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = IsStrike(preview);
-    if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
+    WarnOfNoReturn();
     if (attacks) WarnOfAttack(order);
     if (attacks && AreWeaponsBanned(subject, subject.Missiles, target)) ShowWarning(GetUIString(HoldsFireText));
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
@@ -194,6 +204,7 @@ int DescribeLaunch(const OrderPreview& preview) {
 // Each sends one of the same type.
 int DescribeLaunches() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
+    WarnOfNoReturn();
     const auto strike = std::ranges::find_if(previews, IsStrike);
     if (strike != previews.end()) WarnOfAttack(strike->orders.back());
     return CursorLaunch;
@@ -251,10 +262,8 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otAttack:
             WarnOfAttack(order);
             if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
-            if (!several) {
-                ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
-                if (CannotReturn(preview)) ShowWarning(GetUIString(NoReturnText));
-            }
+            if (!several) ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
+            WarnOfNoReturn();
             WarnOfFriend(GetLiveHoveredHudUnit());
             return CursorTarget;
         case otFollow:

@@ -146,11 +146,11 @@ void WarnOfFriend(const Unit* hovered) {
 
 int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
 
-// The left button shells a city; who wants to have it uses the other one.
+// The left button shells a city or a base; who wants to have it uses the other one.
 bool CanTake(const Unit& unit, const Unit* target) {
-    return target && target->City && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
+    return target && target->Type->TimeToOccupyMult > 0 && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
            IsNotAlliedWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner) &&
-           !target->City->IsInUnownedRegion() && !IsPeaceTimerActive();
+           !IsPeaceTimerActive() && (target->City ? !target->City->IsInUnownedRegion() : !BeginsWarWith(target->Owner));
 }
 
 bool CanAnyoneSelectedTake(const Unit* target) {

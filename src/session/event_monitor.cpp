@@ -330,8 +330,10 @@ bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
             DistanceKmToLocation(own, place) > nearbyKm ||
             std::ranges::none_of(own.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; }))
             continue;
+        const float reach = EvaluateWeaponRange(own, &killer, loaded);
+        if (reach < 0) continue;  // it couldn't hit him from any place
         armed++;
-        inReach += EvaluateWeaponRange(own, &killer, loaded) >= DistanceKmToUnit(own, &killer);
+        inReach += reach >= DistanceKmToUnit(own, &killer);
     }
     constexpr int several = 3;
     return armed >= several && 2 * inReach < armed;

@@ -101,10 +101,22 @@ void NoteLapse(const DiplomaticOffer& offer) {
         FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items) + reason);
 }
 
+// Allies vote on a new partner before the one whom he asked has answered.
+void TellAlliesWhoDeclined(const DiplomaticOffer& offer) {
+    constexpr int NoPartnersText = 4724;
+    const bool isPartnership = offer.RequestsItem(OfferPartnership) || offer.FindOfferedItem(OfferPartnership);
+    const bool haveAgreed = offer.ReceivingSide != LocalPlayer && PlayerSet(offer.Agreed).Has(LocalPlayer);
+    if (!isPartnership || !haveAgreed || offer.State != OfferDeclined) return;
+    const std::string news = FormatText(GetUIString(NoPartnersText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]),
+                                        hudkit::NameOf(PlayerTable[offer.OfferingSide]));
+    NoteInJournal(news);
+    ShowNews(news, WarColour, NewsOf::Us);
+}
+
 void ShowAnswer(const DiplomaticOffer& offer) {
     const bool timedOut = offer.TimeoutTick > 0 && offer.TimeoutTick < GetCurrentWorld()->tick;
     if (offer.ReceivingSide == LocalPlayer && offer.State == OfferDeclined && timedOut) return NoteLapse(offer);
-    if (offer.OfferingSide != LocalPlayer) return;
+    if (offer.OfferingSide != LocalPlayer) return TellAlliesWhoDeclined(offer);
     bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
     const int hint = FindHintOf(offer);
     const std::string answer = GetUIString(accepted    ? 3157

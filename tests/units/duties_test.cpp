@@ -280,6 +280,16 @@ TEST_F(Duties, WhoIsTakenOffItsWayToAnotherBaseLandsWhereItsFuelLasts) {
     }
 }
 
+TEST_F(Duties, WhoFliesOnForWantOfABaseTurnsBackWhenOneHasRoom) {
+    const Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    const Unit& bomber = Add("Bomber", LocalPlayer, Near("Madrid", 0, 200));
+    ASSERT_TRUE(Play([&] { return !bomber.CurrentOrder.empty(); }, 20));
+    ASSERT_FALSE(bomber.Host);
+    while (!CanHostUnitType(base, *bomber.Type, false, false)) LoseGuest(base);
+    ASSERT_TRUE(Play([&] { return bomber.Host == &base; }, 20));
+    EXPECT_TRUE(Play([&] { return !bomber.OnMap; }, 2000));
+}
+
 TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Unit& first = Add("AttackPlane", enemy, Near("Madrid", 260, 60));

@@ -283,6 +283,9 @@ void ChooseHome(Unit& unit) {
             [&](const UnitOrder& order) { return order.kind == otGoto && order.target == before; });
         RemoveLaunchedHosted(*before, unit);
         RemoveHosted(*before, unit);
+    } else {  // it has only kept flying
+        unit.CurrentOrder.remove_if(
+            [](const UnitOrder& order) { return order.kind == otGoto && order.automatic && !order.target; });
     }
     SetHost(unit, home);
     if (home) AddLaunchedHosted(*home, unit);

@@ -8,6 +8,7 @@
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
 #include "net/messages/unit_supply.h"
+#include "rules/weapons/weapon_config.h"
 #include "session/view/game_cursor.h"
 #include "session/view/game_mouse.h"
 #include "session/view/order_input.h"
@@ -657,9 +658,9 @@ TEST_F(Clicks, ThatSendAnArmyAfterSomebodyOrAboardEndTheAttacksOfAll) {
     }
 }
 
-// A plane that can't come back goes alone, and the pointer doesn't promise the others.
+// A plane that can't come back goes alone, and neither the pointer nor the click's answer promises more.
 TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
-    constexpr int TheyAllGoText = 3430;
+    constexpr int TheyAllGoText = 3430, NotEnoughFuelText = 2028;
     for (const auto& [km, wanted] : {std::pair(700.0f, 6), std::pair(1600.0f, 1)}) {
         Unit& base = AddReadyBase(Near("Madrid", -40, km / 10));
         Unit& target = Add("Airfield", enemy, Near("Madrid", -40, km * 1.1f));
@@ -674,7 +675,9 @@ TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
         Input.keyDownTick[ALLEGRO_KEY_LCTRL] = 1;
         ReadWarningAt(target.Position, &target);
         EXPECT_EQ(CursorTooltip.line3 == GetUIString(TheyAllGoText), wanted > 1) << CursorTooltip.line3;
-        EXPECT_TRUE(Click(LeftUp, target.Position, &target, 0).accepted);
+        const ClickAnswer answer = Click(LeftUp, target.Position, &target, 0);
+        EXPECT_TRUE(answer.accepted);
+        EXPECT_EQ(answer.words == GetUIString(NotEnoughFuelText), wanted == 1) << answer.words;
         Input.keyDownTick[ALLEGRO_KEY_LCTRL] = 0;
         armed = false;
         Play(450);
@@ -682,6 +685,22 @@ TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
                                         [](const UnitRefNode& away) { return away.unit->Type == Type("AttackPlane"); }),
                   wanted);
     }
+}
+
+TEST_F(Clicks, CountWeaponsThatWereChosenWhileTimeStandsStill) {
+    Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &target = Add("Tank", enemy, Near("Madrid", -40, 600));
+    Add("Drone", LocalPlayer, target.Position);
+    ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis > 0; }, 200));
+    Choose(base);
+    UnitType* fighter = Type("Fighter");
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto place = std::ranges::find(types, fighter, &HostedTypeCount::type) - types.begin();
+    bool& armed = TheHud().toggles.open[FirstLaunchButton + place];
+    armed = true;
+    EXPECT_NE(Click(LeftUp, target.Position, &target, 0).words, "");
+    SetHostedTypeConfigChoice(base, fighter, &fighter->WeaponConfigs.back());  // against the ground
+    EXPECT_EQ(Click(LeftUp, target.Position, &target, 0).words, "");
+    armed = false;
 }
 
 TEST_F(Clicks, WhoIsLeftBehindAsAGuardMustBeFreedAndThenStays) {

@@ -65,10 +65,20 @@ void TellOfLanding(const Unit& host, const UnitOrder& launch) {
 }
 
 // An armed aircraft that can't hurt its target only flies there.
-void TellOfHarmlessFlight(const Unit& aircraft, const Unit* target) {
+void TellOfHarmlessFlight(const OrderPreview& launch) {
+    const Unit& aircraft = *launch.orders.back().subject;
+    const Unit* target = launch.orders.back().target;
     if (!target || !IsPlayer(target->Owner) || !IsNotAlliedWith(LocalPlayer, target->Owner)) return;
     if (!IsFlyingClass(aircraft.Type->UnitClass) || aircraft.Missiles.empty()) return;
-    if (EvaluateWeaponRange(aircraft, target, {}) <= 0) CommentClick(ExplainNoAttack(aircraft, *target));
+    if (EvaluateWeaponRange(aircraft, target, {}) <= 0 && !IsStrike(launch))
+        CommentClick(ExplainNoAttack(aircraft, *target));
+}
+
+// Who lands elsewhere needn't come back.
+void TellOfLackOfFuel(const Orders& given) {
+    const UnitOrder& last = given.back().orders.back();
+    if (last.subject && last.target && CanHostUnit(*last.target, *last.subject)) return;
+    if (const std::string lost = ExplainLackOfFuel(given); !lost.empty()) CommentClick(lost);
 }
 
 // ---- Cities ----
@@ -230,6 +240,17 @@ std::string ExplainHarmlessAttack(const Orders& orders) {
                       GetDisplayName(*last.unit));
 }
 
+std::string ExplainLackOfFuel(const Orders& orders) {
+    constexpr int NoReturnText = 2028, NotAllReturnText = 4703;
+    auto goes = [](const OrderPreview& order) { return order.refusal.empty(); };
+    const auto lost = std::ranges::count_if(orders, [&](const OrderPreview& order) {
+        const OrderKind kind = order.orders.back().kind;
+        return goes(order) && (kind == otLaunchAircraft || kind == otAttack) && CannotReturn(order);
+    });
+    if (lost == 0) return "";
+    return GetUIString(lost == std::ranges::count_if(orders, goes) ? NoReturnText : NotAllReturnText);
+}
+
 std::string ListRelocated(const Orders& orders) {
     constexpr int MostNames = 3;
     std::string names;
@@ -260,7 +281,7 @@ void CommentOrders(const Orders& given) {
         const bool launches = last.kind == otLaunchAircraft && last.subject;
         if (launches) {
             TellOfLanding(unit, last);
-            TellOfHarmlessFlight(*last.subject, last.target);
+            TellOfHarmlessFlight(order);
         }
         const bool isLesson = launches && IsTutorialRunning();  // which says where
         if (&order == &leading && (launches || last.kind == otGoto) && !isLesson)
@@ -272,6 +293,7 @@ void CommentOrders(const Orders& given) {
     }
     if (!closed.empty()) CommentClick(closed);
     if (const std::string harmless = ExplainHarmlessAttack(given); !harmless.empty()) CommentClick(harmless);
+    TellOfLackOfFuel(given);
     TellOfReturnToLeader(given);
     TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);

@@ -12,5 +12,7 @@ void CommentOrders(const std::list<OrderPreview>& given);            // the lead
 void CommentEndOfLoading(const Unit& unit, const UnitOrder& order);  // before it is given
 // Empty unless all of them fire at a city that they do no harm.
 std::string ExplainHarmlessAttack(const std::list<OrderPreview>& orders);
+// Empty when all whom they launch or send to attack can come back.
+std::string ExplainLackOfFuel(const std::list<OrderPreview>& orders);
 // Names the buildings that these orders take down: a box around troops may hold some.
 std::string ListRelocated(const std::list<OrderPreview>& orders);

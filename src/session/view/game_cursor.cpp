@@ -59,7 +59,6 @@ enum {
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
     HitMeansWarText = 3830,
-    NotAllReturnText = 4703,
     SendsOneMoreText = 4852,
     OnlyOneGoesText = 4860,
     RelocatedText = 4861,
@@ -165,12 +164,7 @@ std::string ExplainTaking(const Unit& target) {
 }
 
 void WarnOfNoReturn() {
-    const std::list<OrderPreview>& previews = GetOrderPreviews();
-    auto goes = [](const OrderPreview& preview) { return preview.refusal.empty(); };
-    const auto lost = std::ranges::count_if(
-        previews, [&](const OrderPreview& preview) { return goes(preview) && CannotReturn(preview); });
-    if (lost > 0)
-        ShowWarning(GetUIString(lost == std::ranges::count_if(previews, goes) ? NoReturnText : NotAllReturnText));
+    if (const std::string lost = ExplainLackOfFuel(GetOrderPreviews()); !lost.empty()) ShowWarning(lost);
 }
 
 // What the unit that is launched can do at its destination.

@@ -528,11 +528,18 @@ static const GlobePoint& GetGoal(const OrderPreview& preview) {
     return order.kind == otPatrolPoint ? preview.route.end : order.point;
 }
 
+// Weapons that were just chosen for it aren't aboard yet, as long as time stands still.
+static bool IsToBeArmedAgainst(const Unit& target, const Unit& guest, const Unit& host) {
+    const WeaponConfig* chosen = GetHostedTypeConfig(host, *guest.Type, true);
+    return chosen == GetHostedTypeConfig(host, *guest.Type, false) ? CanAttackUnit(guest, target, false)
+                                                                   : StaysArmedAgainst(&target, guest, chosen);
+}
+
 bool IsStrike(const OrderPreview& preview) {
     const UnitOrder& launch = preview.orders.back();
     const Unit* target = launch.subject ? launch.target : nullptr;
     return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
-           CanAttackUnit(*launch.subject, *target, false);
+           IsToBeArmedAgainst(*target, *launch.subject, *preview.unit);
 }
 
 // How far from the target an aircraft turns back: at what stands still it fires as soon as it can, most weapons once.

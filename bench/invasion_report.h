@@ -65,7 +65,7 @@ class InvasionReport {
     static std::string Obstacle(const AIRegionMission& mission, const AIStrategy& strategy) {
         const int player = strategy.player, owner = mission.Region->Owner;
         const AISupportRow& row = strategy.definition->InvasionSupport.Row(MainForce, mission.Isolated);
-        if (HasCeaseFire(player, owner)) return "cease-fire";
+        if (MustKeepPeace(player, owner)) return "cease-fire";
         if (strategy.givenUpInvasions.contains(mission.Region->Index)) return "given up";
         if (!strategy.GetMissionSet().HostileMask.Has(owner)) return "not hostile";
         if (CountSideUnitsInRegion(mission, mission.OwnSide) < std::ssize(mission.Region->Cities)) return "too few";

@@ -73,6 +73,19 @@ TEST_F(Transports, AShipIsGivenNoMoreThanItsHoldTakes) {
     EXPECT_EQ(Strategy(Gallia).TransportQ.size(), 3u);
 }
 
+TEST_F(Transports, AShipLeavesWithItsLoadWhenNobodyComesForTheOthers) {
+    Form(Gallia, "LandingFleet", {"LandingShip"}, OffTheCoastOf("Valencia"));
+    std::vector<AIPlan*> groups;
+    for (int i = 0; i < 4; i++) groups.push_back(&Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Madrid")));
+    for (AIPlan* group : groups) SetSpecificDestination(*group, At("Cagliari"));
+    EXPECT_TRUE(RunPlansUntil(
+        Gallia,
+        [&] {
+            return std::ranges::all_of(groups, [](const AIPlan* group) { return HasArrived(*group, At("Cagliari")); });
+        },
+        60000));
+}
+
 TEST_F(Transports, AircraftFlyAGroupFromTheirBase) {
     Form(Gallia, "AirLift", {"Airfield"}, At("Madrid"));
     AIPlan& infantry = Form(Gallia, "InfantryGroup", {"Infantry"}, At("Madrid"));

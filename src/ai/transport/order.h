@@ -56,6 +56,7 @@ struct TransportOrder {
     float FinishTime = NoEstimate;
     int32_t LaunchState = LaunchUndecided;
     int32_t DestinationRegion = -1;  // -1 until looked up
+    int64_t ReadySince = -1;         // tick at which both were first at the boarding point
 };
 
 bool IsTransportOrderPending(const TransportOrder& order);  // the cargo is not yet aboard

@@ -33,6 +33,7 @@ float MarkReadyOrders(const OrderGroup& group) {
     for (TransportOrder* order : group) {
         const bool ready = order->Exec && IsCargoAtBoardingPoint(*order) && IsCarrierAtBoardingPoint(*order);
         order->LaunchState = ready ? LaunchBoard : LaunchGather;
+        if (ready && order->ReadySince == -1) order->ReadySince = GetCurrentWorld()->tick;
         if (order->Exec && !ready) othersArrive = std::min(othersArrive, order->StartTime + order->TransportTime);
         if (!order->Exec && ++withoutCarrier > group.size() / 3) othersArrive = 0;
     }
@@ -48,12 +49,21 @@ bool MustFetchMore(const TransportOrder& order) {
            });
 }
 
+// New orders come all the time, and who has no carrier may need this very one: there would always be somebody to wait
+// for.
+bool HasWaitedLongEnough(const AIPlan& carrier) {
+    constexpr int64_t LongestWait = 7200;  // ticks
+    return std::ranges::any_of(carrier.TransportOrders, [](const TransportOrder* order) {
+        return order->ReadySince != -1 && GetCurrentWorld()->tick - order->ReadySince >= LongestWait;
+    });
+}
+
 void DecideLaunches(const OrderGroup& group) {
     const float othersArrive = MarkReadyOrders(group);
     OrderGroup ready = group;
     std::erase_if(ready, [](const TransportOrder* order) { return order->LaunchState != LaunchBoard; });
     if (std::ranges::all_of(ready, [&](const auto* order) { return othersArrive >= 2 * order->TransportTime; })) return;
-    std::erase_if(ready, [](const TransportOrder* order) { return MustFetchMore(*order); });
+    std::erase_if(ready, [](const auto* order) { return MustFetchMore(*order) || HasWaitedLongEnough(*order->Exec); });
     for (TransportOrder* order : ready) order->LaunchState = LaunchGather;
 }
 

@@ -22,6 +22,7 @@
 #include "hud/score_panel.h"
 #include "net/network_session.h"
 #include "players/offers.h"
+#include "players/vote_results.h"
 #include "players/votes.h"
 #include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
@@ -141,8 +142,14 @@ std::string TellOfVote(const DiplomaticVote& vote, int text) {
 void AnnounceVote(const DiplomaticVote& vote) { ShowNews(TellOfVote(vote, NewVoteText), PaletteWarning, NewsOf::Us); }
 
 void AnnounceResult(const DiplomaticVote& vote) {
+    constexpr int WaitsForUsText = 4746;
     WithdrawNews(TellOfVote(vote, NewVoteText));
-    ShowNews(TellOfVote(vote, vote.passed ? 2339 : 2340), vote.passed ? PaletteGood : WarColour, NewsOf::Us);
+    std::string news = TellOfVote(vote, vote.passed ? 2339 : 2340);
+    if (vote.passed && vote.type == VoteAdmitPartner && vote.proposer == LocalPlayer && FindAwaitedOffer(vote)) {
+        news = FormatText(GetUIString(WaitsForUsText), news);
+        NoteInJournal(news);
+    }
+    ShowNews(news, vote.passed ? PaletteGood : WarColour, NewsOf::Us);
 }
 
 std::string ExplainPause(const EventLogEntry& reason) {

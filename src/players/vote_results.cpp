@@ -30,12 +30,6 @@ namespace {
 
 constexpr int32_t Durations[] = {3600, 10800, 36000, 108000, 216000, 648000, 2160000};  // ticks
 
-// The offer that waited for the alliance's word.
-OfferRef FindAwaitedOffer(const DiplomaticVote& vote) {
-    OfferRef offer = FindOfferOffering(OfferPartnership, vote.subject, vote.proposer);
-    return offer ? offer : FindOfferRequesting(OfferPartnership, vote.subject, vote.proposer);
-}
-
 void AdmitPartner(const DiplomaticVote& vote) {
     if (OfferRef offer = FindAwaitedOffer(vote)) return SubmitOffer(*offer, ConfirmOfferByAllies);
     DiplomaticOffer offer =
@@ -171,6 +165,11 @@ void CountExtension(int MapSettings::*counter) {
 int32_t GetProposedTicks(const DiplomaticVote& vote) {
     const bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
     return byIndex ? Durations[vote.subject] : vote.subject;
+}
+
+OfferRef FindAwaitedOffer(const DiplomaticVote& vote) {
+    OfferRef offer = FindOfferOffering(OfferPartnership, vote.subject, vote.proposer);
+    return offer ? offer : FindOfferRequesting(OfferPartnership, vote.subject, vote.proposer);
 }
 
 void ConcludeVote(const DiplomaticVote& vote) {

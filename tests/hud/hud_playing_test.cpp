@@ -390,7 +390,12 @@ TEST_F(HudPlaying, AlliesAreAskedAboutANewPartnerWhateverElseIsAgreed) {
     FindAlong({2160, 700}, {2160, 1200}, [&] { return hover.offerButton == AskAlliesButton; });
     ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferIntelligence; });
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == AskAlliesButton; });
-    EXPECT_TRUE(HasOpenVote(VoteAdmitPartner, GetAllianceIndex(0), 2));
+    ASSERT_TRUE(HasOpenVote(VoteAdmitPartner, GetAllianceIndex(0), 2));
+    GetVotes().back()->Cast(1, true);
+    game.RunTicks(20);
+    const auto saysWhatIsLeft = [](const EventLogEntry& entry) { return entry.text.ends_with("your \"Accept\""); };
+    EXPECT_EQ(std::ranges::count_if(EventLog, saysWhatIsLeft), 1);
+    FindAlong({2160, 700}, {2160, 1200}, [&] { return hover.offerButton == AcceptOfferButton; });
 }
 
 TEST_F(HudPlaying, EachAnswerToAnOfferIsShownBesideThePageOfAnotherNation) {

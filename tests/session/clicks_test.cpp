@@ -15,8 +15,10 @@
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/combat/weapon_choice.h"
+#include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
+#include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/selection_group.h"
 #include "units/watched_war.h"
@@ -552,6 +554,80 @@ TEST_F(Clicks, SendTheBombersOfAllBasesToTheCityItself) {
         const UnitOrder* attack = FindOrderOfKind(*base->LaunchedHosted.front().unit, otAttack);
         ASSERT_TRUE(attack);
         EXPECT_LT(attack->point.DistanceTo(city.Position) * KmPerRadian, 5);
+    }
+}
+
+// Alone or together, with either button.
+TEST_F(Clicks, SendAircraftHomeWithTheLastOfTheirFuel) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    std::vector<Unit*> bombers;
+    for (const HostedEntry& guest : base.Hosted)
+        if (guest.unit->Type == Type("Bomber") && bombers.size() < 2) bombers.push_back(guest.unit);
+    ASSERT_EQ(bombers.size(), 2);
+    for (Unit* bomber : bombers) GiveOrder(base, InitTargetOrder(Near("Madrid", 900, 60), bomber, nullptr), true);
+    auto isFarOut = [&](const Unit* bomber) { return bomber->OnMap && DistanceKmToUnit(*bomber, &base) > 400; };
+    ASSERT_TRUE(Play([&] { return std::ranges::all_of(bombers, isFarOut); }, 4000));
+    for (Unit* bomber : bombers) {
+        const float spare = GetUsableFlightRange(*bomber) - 1.6f * DistanceKmToUnit(*bomber, &base);
+        for (Unit* unit : {bomber, &Deciding(*bomber)}) unit->RangeLeft -= spare;
+    }
+    Choose(bombers);
+    for (const uint32_t button : {LeftUp, RightUp}) {
+        TheHud().toggles.open[MoveButton] = button == LeftUp;
+        const ClickAnswer answer = Click(button, base.Position, &base);
+        EXPECT_TRUE(answer.accepted) << answer.words;
+    }
+    EXPECT_TRUE(Play([&] { return std::ranges::none_of(bombers, &Unit::OnMap); }, 4000));
+    EXPECT_TRUE(std::ranges::all_of(bombers, [](const Unit* bomber) { return IsAlive(*bomber); }));
+}
+
+TEST_F(Clicks, SendHelicoptersToAnotherShipFromWhereTheyCouldNotComeBack) {
+    Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &ship = Add("Carrier", LocalPlayer, AtSea(500));
+    Play(30);
+    auto listTwoAboard = [](const Unit& host) {
+        std::vector<Unit*> found;
+        for (const HostedEntry& guest : host.Hosted)
+            if (guest.unit->Type == Type("Helicopter") && found.size() < 2) found.push_back(guest.unit);
+        return found;
+    };
+    for (Unit* unit : listTwoAboard(ship)) {
+        HeadWorldScope scope;
+        Explode(Deciding(*unit), true, {}, nullptr);
+    }
+    const std::vector<Unit*> helicopters = listTwoAboard(base);
+    ASSERT_EQ(helicopters.size(), 2);
+    for (Unit* unit : helicopters) GiveOrder(base, InitTargetOrder(Near("Madrid", -300, 60), unit, nullptr), true);
+    auto isFarOut = [&](const Unit* unit) { return unit->OnMap && DistanceKmToUnit(*unit, &base) > 200; };
+    ASSERT_TRUE(Play([&] { return std::ranges::all_of(helicopters, isFarOut); }, 8000));
+    ASSERT_LT(GetCombatRadius(*helicopters.front()), DistanceKmToUnit(*helicopters.front(), &ship));
+
+    Choose(helicopters);
+    const ClickAnswer answer = Click(RightUp, ship.Position, &ship);
+    EXPECT_TRUE(answer.accepted) << answer.words;
+    auto isAboard = [&](const Unit* unit) { return unit->Host == &ship && !unit->OnMap; };
+    EXPECT_TRUE(Play([&] { return std::ranges::all_of(helicopters, isAboard); }, 8000));
+}
+
+TEST_F(Clicks, OnAFullBaseTellAircraftWithoutAHomeThatThereIsNoRoom) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    std::vector<Unit*> bombers;
+    for (const float south : {0.0f, 60.0f}) bombers.push_back(&Add("Bomber", LocalPlayer, Near("Madrid", 700, south)));
+    Play(30);
+    for (Unit* bomber : bombers) {
+        ASSERT_FALSE(bomber->Host);
+        const float spare = GetUsableFlightRange(*bomber) - 1.6f * DistanceKmToUnit(*bomber, &base);
+        for (Unit* unit : {bomber, &Deciding(*bomber)}) unit->RangeLeft -= spare;
+    }
+    for (const std::vector<Unit*>& chosen : {std::vector{bombers[0]}, bombers}) {
+        Choose(chosen);
+        TheHud().toggles.open[MoveButton] = true;
+        EXPECT_NE(ReadWarningAt(base.Position, &base).find("no room"), std::string::npos);
+        for (const uint32_t button : {LeftUp, RightUp}) {
+            TheHud().toggles.open[MoveButton] = button == LeftUp;
+            const ClickAnswer answer = Click(button, base.Position, &base, 5);
+            EXPECT_TRUE(answer.accepted) << chosen.size();
+            EXPECT_NE(answer.words.find("no room"), std::string::npos) << answer.words;
+        }
     }
 }
 

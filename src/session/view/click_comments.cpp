@@ -251,6 +251,18 @@ std::string ExplainLackOfFuel(const Orders& orders) {
     return GetUIString(lost == std::ranges::count_if(orders, goes) ? NoReturnText : NotAllReturnText);
 }
 
+std::string ExplainNoHome(const Orders& orders) {
+    const Unit* host = GetLiveHoveredHudUnit();
+    if (!host) return "";
+    const auto homeless = std::ranges::find_if(orders, [&](const OrderPreview& order) {
+        const Unit& unit = *order.unit;
+        const OrderKind kind = order.orders.back().kind;
+        return (kind == otGoto || kind == otPatrolPoint) && unit.Type->AutoReturn && !GetOperationalHost(unit) &&
+               CouldHost(*host, unit) && !CanHostUnit(*host, unit);
+    });
+    return homeless == orders.end() ? "" : ExplainNoBoarding(*host, *homeless->unit);
+}
+
 std::string ListRelocated(const Orders& orders) {
     constexpr int MostNames = 3;
     std::string names;
@@ -294,6 +306,7 @@ void CommentOrders(const Orders& given) {
     if (!closed.empty()) CommentClick(closed);
     if (const std::string harmless = ExplainHarmlessAttack(given); !harmless.empty()) CommentClick(harmless);
     TellOfLackOfFuel(given);
+    if (const std::string full = ExplainNoHome(given); !full.empty()) CommentClick(full);
     TellOfReturnToLeader(given);
     TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);

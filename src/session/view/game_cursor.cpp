@@ -244,6 +244,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
     switch (order.kind) {
         case otGoto:
         case otPatrolPoint:
+            if (const std::string full = ExplainNoHome(GetOrderPreviews()); !full.empty()) ShowWarning(full);
             if (several) return CursorSelectPath;
             if (TurnsBackOnTheWay(preview))
                 ShowWarning(GetUIString(TurnsBackText));

@@ -64,8 +64,7 @@ struct Command {
 
     OrderList Move() {
         if (GoesWithChosenLeader(unit, other)) return {};
-        if (manner.rangeLimited && GetCombatRadius(unit) < DistanceKmToLocation(unit, cursor))
-            return Refuse(OrderRefusal::TooFar);
+        if (manner.rangeLimited && GetReach() < DistanceKmToLocation(unit, cursor)) return Refuse(OrderRefusal::TooFar);
         if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return Refuse(OrderRefusal::StandsThere);
         if (other == &unit) other = nullptr;
         if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route, &why) : OrderList(); !meeting.empty())
@@ -142,6 +141,13 @@ struct Command {
     }
 
   private:
+    // Who lands there needs no fuel for a way back, nor does an aircraft that has lost its home.
+    float GetReach() const {
+        const Unit* home = GetOperationalHost(unit);
+        const bool lands = other && (other == home || (!IsPlane(unit) && CanHostUnit(*other, unit)));
+        return home && !lands ? GetCombatRadius(unit) : GetUsableFlightRange(unit);
+    }
+
     // A click near an earlier waypoint means that waypoint.
     GlobePoint GetDestination() const {
         const UnitOrder* waypoint = ContinuesWay() && HasPendingMove(unit) ? FindNearbyWaypoint(unit, cursor) : nullptr;

@@ -382,6 +382,7 @@ TEST_F(HudPlaying, AnOfferIsSentAnotherAcceptedAndWarDeclared) {
 
 TEST_F(HudPlaying, AlliesAreAskedAboutANewPartnerWhateverElseIsAgreed) {
     const DiplomacyHover& hover = TheHud().diplomacy.hover;
+    PlayerTable[1].AI = false;  // votes as it is told below
     const OfferItemList partnership{{OfferPartnership, -1}};
     SubmitOffer(MakeOffer(2, 0, partnership, partnership), SubmitNewOffer);
     ChangeRelation(0, 1, RelationPartnership, 0);  // after the proposal
@@ -391,7 +392,7 @@ TEST_F(HudPlaying, AlliesAreAskedAboutANewPartnerWhateverElseIsAgreed) {
     ClickAlong({1045, 150}, {1045, 900}, [&] { return hover.itemType[GiveSide] == OfferIntelligence; });
     ClickAlong({2370, 700}, {2370, 1200}, [&] { return hover.offerButton == AskAlliesButton; });
     ASSERT_TRUE(HasOpenVote(VoteAdmitPartner, GetAllianceIndex(0), 2));
-    GetVotes().back()->Cast(1, true);
+    for (const VoteRef& vote : GetVotes()) vote->Cast(1, true);
     game.RunTicks(20);
     const auto saysWhatIsLeft = [](const EventLogEntry& entry) { return entry.text.ends_with("your \"Accept\""); };
     EXPECT_EQ(std::ranges::count_if(EventLog, saysWhatIsLeft), 1);

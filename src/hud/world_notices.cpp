@@ -176,10 +176,21 @@ void TellOfNuclearDeath(const StrikeFacts& strike, const Unit& unit) {
     if (!InHeadWorld() && strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
 }
 
-void TellOfNuclearBlast(int attacker, const GlobePoint& place) {
-    constexpr int NuclearBlastText = 3714;
-    if (!InHeadWorld())
-        NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[attacker])), place);
+// The cloud is drawn far wider than the blast reaches.
+bool StandsUnderCloud(const Unit& unit, const ExplosionType& type, const GlobePoint& place) {
+    return unit.Owner == LocalPlayer && IsOperational(unit) && !IsFlyingClass(unit.Type->UnitClass) &&
+           DistanceKmToLocation(unit, place) < 2 * type.drawSize;
+}
+
+void TellOfNuclearBlast(const StrikeFacts& strike, const GlobePoint& place, PlayerSet victims) {
+    constexpr int NuclearBlastText = 3714, NoneInReachText = 4948;
+    if (InHeadWorld() || LocalPlayer < 0) return;
+    const bool spares =
+        !victims.Has(LocalPlayer) && std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
+            return StandsUnderCloud(*node.unit, *strike.type, place);
+        });
+    NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[strike.attacker])), place,
+                  spares ? FormatText(GetUIString(NoneInReachText), std::lround(strike.type->Range)) : "");
 }
 
 void PlaySoundOfEvent(EventCode& code) {

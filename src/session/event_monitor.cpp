@@ -684,10 +684,10 @@ void NoteNuclearDeath(const Unit& unit, int attacker) {
     NuclearDeaths.push_back({&unit, attacker, GetCurrentWorld()->tick});
 }
 
-void NoteInJournal(const std::string& news, const GlobePoint& place) {
+void NoteInJournal(const std::string& news, const GlobePoint& place, const std::string& remark) {
     if (LocalPlayer < 0 || !GetCurrentWorld()) return;
     const bool isSomewhere = CurrentMap && (place.mapX != 0 || place.mapY != 0);
-    const std::string text = isSomewhere ? AddPlace(news, place) : news;
+    const std::string text = (isSomewhere ? AddPlace(news, place) : news) + (remark.empty() ? "" : ". " + remark);
     EventLogEntry* like = FindLikeEntry(
         [&](const EventLogEntry& entry) { return entry.code == 0 && entry.text == Counted(text, entry.count); });
     if (like) {

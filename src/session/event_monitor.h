@@ -56,8 +56,8 @@ struct EventParams {
 bool PostEvent(int code, const GlobePoint& position, const EventParams& params, bool mayPause = true);
 std::string FormatEvent(int code, const EventParams& params);
 std::string AddPlace(const std::string& text, const GlobePoint& point);  // by the nearest city
-// What has no code: it stops nothing. With a place the text says where, and a click leads there.
-void NoteInJournal(const std::string& news, const GlobePoint& place = {});
+// What has no code: it stops nothing. With a place the text says where, and a click leads there. A remark comes last.
+void NoteInJournal(const std::string& news, const GlobePoint& place = {}, const std::string& remark = "");
 
 // Who struck a city.
 struct CityStrikers {

@@ -68,9 +68,10 @@ struct WorldEvents {
     Event<const StrikeFacts&, const Unit&, int> peopleKilled;  // in a city, so many
     Event<const StrikeFacts&, const Unit&> unitKilled;
     Event<int, const ExplosionType*, int> peopleDiedLater;  // of whose strike, so many
-    Event<int, const GlobePoint&> nuclearBlast;             // of whom and where, if it spared all cities
-    Event<const Unit&, int> massacreReported;               // in a city of that player
-    Event<int, int> allyStruck;                             // by whom, and whom
+    // Where, and whose units it hit, if it spared all cities.
+    Event<const StrikeFacts&, const GlobePoint&, PlayerSet> nuclearBlast;
+    Event<const Unit&, int> massacreReported;  // in a city of that player
+    Event<int, int> allyStruck;                // by whom, and whom
     Event<> radiationRose;
     Event<> warheadsAreComing;  // for the local player
     Event<> worldPolluted;

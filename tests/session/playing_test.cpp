@@ -452,8 +452,14 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     strike("NuclearWarhead", Near("Madrid"));
     game.Add("AirBase", 0, Near("Madrid", 0, -160));
     strike("NuclearWarhead", Near("Madrid", 0, -160));
+    game.Add("NavalBase", 0, Near("Madrid", 0, 250));
+    strike("NuclearWarhead", Near("Madrid", 0, 180));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Nuclear strike by " + enemy); }, 100));
-    EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy, ""); }, 100));
+    EXPECT_TRUE(game.RunUntil(
+        [&] {
+            return isTold("Nuclear strike by " + enemy, "None of ours stood within the 40 km that the blast reaches");
+        },
+        100));
     EXPECT_TRUE(game.RunUntil(
         [&] {
             return isTold("Air Base lost near Madrid, with ", " units aboard. Nuclear strike by a missile of " + enemy);

@@ -6,6 +6,7 @@
 
 #include "core/event.h"
 #include "core/geometry/vector_math.h"
+#include "core/memory/player_set.h"
 
 struct AIMapSurvey;
 struct DiplomaticOffer;

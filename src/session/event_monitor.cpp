@@ -395,15 +395,15 @@ std::string AddHomeBase(const std::string& loss, const Unit& killer) {
     return FormatText(GetUIString(HomeBaseText), loss, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
 }
 
-// Fighters help against the one, interceptors against the other. The killer may be a unit or, unseen, his weapon.
+// Fighters help against the one, interceptors against the other. The killer may be a unit, also a missile that has let
+// go of its warheads, or, unseen, his weapon.
 int DescribeNuclearStrike(int64_t killer) {
     if (killer <= 0) return NuclearStrikeText;
     if (const MissileType* weapon = FindMissileTypeById(int32_t(killer)))
         return weapon->FreeFalling ? StrikeByAircraftText : StrikeByMissileText;
     const Unit* unit = FindUnitByUID(uint32_t(killer));
-    return !unit                                  ? NuclearStrikeText
-           : IsFlyingClass(unit->Type->UnitClass) ? StrikeByAircraftText
-                                                  : StrikeByMissileText;
+    if (!unit) return NuclearStrikeText;
+    return unit->Type->UnitClass == AirborneClass ? StrikeByAircraftText : StrikeByMissileText;
 }
 
 // Whoever was seen. A nuclear strike is seen by everybody.

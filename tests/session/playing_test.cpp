@@ -435,10 +435,18 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     const std::string enemy = PlayerTable[1].ResolvedName;
     auto strike = [&](const char* weapon, const GlobePoint& place) {
         HeadWorldScope head;
-        Unit& launcher = *FindCityByName("Milan", true)->CityUnit.head;
-        Unit* missile =
-            LaunchMissile(&launcher, FindMissileTypeByName(weapon, true), place, nullptr, nullptr, 1, -1, -1);
-        SendUnitFire(launcher, *missile, 0, -1, -1);
+        auto launch = [&](Unit& launcher, const char* type) {
+            Unit* missile =
+                LaunchMissile(&launcher, FindMissileTypeByName(type, true), place, nullptr, nullptr, 1, -1, -1);
+            SendUnitFire(launcher, *missile, 0, -1, -1);
+            return missile;
+        };
+        Unit* launcher = FindCityByName("Milan", true)->CityUnit.head;
+        if (std::string_view(weapon) == "NuclearWarhead") {
+            launcher = launch(*launcher, "IntercontinentalMissile");  // it has let go of the warhead, in plain sight
+            launcher->Visibility[0].ghost = true;
+        }
+        Unit* missile = launch(*launcher, weapon);
         missile->Position = place;
         ResolveExplosionDamage(*missile, nullptr);
         missile->power = -1;

@@ -498,18 +498,27 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
 }
 
 // Else nobody besieges it any more once the first of them has fallen. A base falls to them like a city. Those who are
-// already on their way when war is declared take it too.
+// already on their way when war is declared take it too. A city of one's own is relieved from as near.
 TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
     const struct {
         uint32_t button;
         const char* name;
         float south = 0;
         bool inPeace = false;
-    } rows[] = {{RightUp, "Minsk", 300, true}, {LeftUp, "Luanda", 0, true}, {RightUp, "Minsk"}, {RightUp, "Luanda"},
-                {RightUp, "Minsk", 300},       {LeftUp, "Minsk"},           {LeftUp, "Luanda"}, {LeftUp, "Minsk", 300}};
+    } rows[] = {{RightUp, "Minsk", 300, true},
+                {LeftUp, "Luanda", 0, true},
+                {RightUp, "Minsk"},
+                {RightUp, "Luanda"},
+                {RightUp, "Minsk", 300},
+                {LeftUp, "Minsk"},
+                {LeftUp, "Luanda"},
+                {LeftUp, "Minsk", 300},
+                {RightUp, "Berlin"},
+                {LeftUp, "Paris"}};
     for (const auto& [button, name, south, inPeace] : rows) {
         const City& city = CityNamed(name);
-        SetRelationInBothWorlds(city.Owner, inPeace ? RelationPeace : RelationWar);
+        const bool isOwn = city.Owner == LocalPlayer;
+        if (!isOwn) SetRelationInBothWorlds(city.Owner, inPeace ? RelationPeace : RelationWar);
         Unit& target = south > 0 ? Add("Airfield", city.Owner, Near(name, 0, south)) : *city.CityUnit.reference;
         Add("Drone", LocalPlayer, target.Position);  // sees it
         std::vector<std::vector<Unit*>> armies;
@@ -521,11 +530,13 @@ TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
         std::vector<Unit*> all;
         for (const std::vector<Unit*>& army : armies) all.insert(all.end(), army.begin(), army.end());
         ASSERT_TRUE(Play([&] { return target.City || target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+        if (isOwn) Add("Infantry", enemy, target.Position);
+        ASSERT_TRUE(Play([&] { return !isOwn || target.BesiegedSince >= 0; }, 300));
         Choose(all);
         TheHud().toggles.open[MoveButton] = button == LeftUp;
         EXPECT_TRUE(Click(button, Near(name, 12, south), &target).accepted);
         TheHud().toggles.open[MoveButton] = false;
-        SetRelationInBothWorlds(city.Owner, RelationWar);
+        if (!isOwn) SetRelationInBothWorlds(city.Owner, RelationWar);
         const auto goes = [](const Unit* unit) { return HasOrderOfKind(*unit, otGoto); };
         EXPECT_TRUE(Play([&] { return std::ranges::none_of(all, goes); }, 6000));
         Play(300);

@@ -109,10 +109,11 @@ OrderedUnits ChooseOrderedUnits(int command) {
     return ordered;
 }
 
-// A city, or a building that troops take. War may still be declared while they are on their way.
+// A city, or a building that troops take. War may still be declared while they are on their way. What is besieged is
+// taken back in the same way.
 bool IsPrize(const Unit* target) {
     return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
-           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
+           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner) || target->BesiegedSince >= 0);
 }
 
 bool CanBeTaken(const Unit* target) {

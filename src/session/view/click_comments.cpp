@@ -308,7 +308,7 @@ void CommentOrders(const Orders& given) {
     TellOfLackOfFuel(given);
     if (const std::string full = ExplainNoHome(given); !full.empty()) CommentClick(full);
     TellOfReturnToLeader(given);
+    TellOfRelocations(given);
     TellOfReturnToPlan(given);
     TellOfCitiesLeft(given);
-    TellOfRelocations(given);
 }

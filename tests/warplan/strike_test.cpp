@@ -502,6 +502,20 @@ TEST_F(Strikes, APlanTellsOfAttackersThatStayAboard) {
     EXPECT_EQ(describe(), "No strike: choose the base or the ship that carries them");
 }
 
+TEST_F(Strikes, APlanTellsWhenAttackersLeaveTheirGroup) {
+    LoadLanguageTables();
+    Unit& leader = Add("Frigate", LocalPlayer, Near("Madrid", -1250, 0));
+    Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
+    GiveOrder(submarine, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    PlayerAISubPlan& plan = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    Run(plan, Refresh);
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]),
+              "Some of the attackers leave their group for this plan: \"Follow\" brings them back afterwards");
+    Run(plan, Continue);
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
+    EXPECT_FALSE(HasOrderOfKind(submarine, otFollow));
+}
+
 // Those of short range too, while others fly for long.
 TEST_F(Strikes, AircraftWaitAboardUntilTheirHitsComeTogether) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 30);

@@ -10,6 +10,7 @@
 #include "graph/sound.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/states.h"
+#include "seams/plans.h"
 #include "seams/turns.h"
 #include "session/achievements.h"
 #include "session/game_speed_table.h"
@@ -19,6 +20,7 @@
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "ui/skin_frame.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
 #include "warplan/plan_files.h"
@@ -43,7 +45,7 @@ enum MenuOption {
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671,
                                  3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800, 3895};
-constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
+constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927, LeaveGroupText = 4989;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -124,6 +126,15 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
             return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
     }
     return {};
+}
+
+// A plan's orders take the place of all others.
+bool TakesFollowers(const StrategicPlan& plan) {
+    auto leavesGroup = [&](const Unit* unit) {
+        return plan.HasPrepared(*unit) && GetPlannedOrders(*unit) && HasOrderOfKind(GetLatestOrders(*unit), otFollow);
+    };
+    return std::ranges::any_of(
+        plan.SubPlans, [&](const auto& subPlan) { return std::ranges::any_of(subPlan->Attacker, leavesGroup); });
 }
 
 // Empty when none of them is at peace.
@@ -217,6 +228,7 @@ std::string DescribePlan(const StrategicPlan& plan) {
     if (obstacle != GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersAboard)]) &&
         std::ranges::any_of(plan.SubPlans, leavesSomeAboard))
         add(GetUIString(LeftAboardText));
+    if (!plan.IsRunning() && TakesFollowers(plan)) add(GetUIString(LeaveGroupText));
     const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
     add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);
     return words;

@@ -33,15 +33,24 @@ bool IsStrike(const UnitOrder& order) {
     return order.kind == otAttack || order.kind == otLaunchAircraft || order.kind == otWait;
 }
 
+// Nobody else sends a player's troops to a place exactly.
+bool IsConquest(const UnitOrder& order) { return order.kind == otGoto && order.opt.exactly; }
+
+bool IsOfPlan(const UnitOrder& order, int planType) {
+    return planType == StrikePlan ? IsStrike(order) : IsConquest(order) || order.kind == otWait;
+}
+
 // Whom the player has sent elsewhere meanwhile obeys that.
 void StandDown(Unit& unit, int planType) {
     const AIHold thinkers(AIHold::ForReading);  // they read the list too
     OrderList own = GetLatestOrders(unit);
-    const bool strikes = own.remove_if(IsStrike);
-    auto sendsElsewhere = [](const UnitOrder& order) { return order.kind == otGoto && !order.automatic; };
-    if (planType != StrikePlan || (strikes && std::ranges::none_of(own, sendsElsewhere)))
+    const bool serves = own.remove_if([&](const UnitOrder& order) { return IsOfPlan(order, planType); });
+    auto isPlayers = [](const UnitOrder& order) {
+        return !order.automatic && (order.kind == otGoto || order.kind == otAttack || order.kind == otBoard);
+    };
+    if (serves && std::ranges::none_of(own, isPlayers))
         RequestStopKeepingFollow(unit);
-    else if (strikes)
+    else if (serves)
         RequestUnitOrder(unit, own, false);
     if (!(unit.PatrolEnabledBitscale & RoamingPatrolBit)) return;
     unit.RequestedPatrolBitscale &= ~RoamingPatrolBit;
@@ -261,7 +270,8 @@ void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
         }
         DropOrders(*unit, PlanType, [&, isNeedless = NeedlessWaits(before, *this)](const UnitOrder& order) mutable {
             if (isNeedless(order)) return true;
-            if (order.kind == otGoto) return targets.HasWithin(unit->Type->OccupationRadius, order.point);
+            if (PlanType != StrikePlan)
+                return IsConquest(order) && targets.HasWithin(unit->Type->OccupationRadius, order.point);
             return IsStrike(order) && order.target && isOver(*unit, order.subject ? *order.subject : *unit, order);
         });
         CallBackAircraft(

@@ -707,6 +707,33 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
         << "this part is over, though another one of the plan runs";
 }
 
+// It lists every tank, also those that can't drive there.
+TEST_F(Strikes, AnOccupationThatEndsLeavesTheOrdersOfThePlayer) {
+    Unit& taker = Add("Tank", LocalPlayer, Near("Moscow", 0, 500));
+    Unit& recalled = Add("Tank", LocalPlayer, Near("Moscow", 40, 500));
+    Unit& onIsland = Add("Tank", LocalPlayer, Near("London", 0, -30));
+    PlayerAISubPlan& plan = MakePlan({}, {});
+    plan.PlanType = OccupationPlan;
+    plan.ApplyPlanType(false);
+    plan.Targets.Areas = {{.Circle = {Near("Moscow", 0, 0), 50 * RadiansPerKm}}};
+    plan.ResetRun();
+    auto goes = [](const Unit& unit) { return HasOrderOfKind(unit, otGoto); };
+    GiveOrder(onIsland, InitMoveOrder(CityNamed("Glasgow").Position), true);
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return goes(taker) && goes(recalled) && goes(onIsland); }));
+
+    GiveOrder(recalled, InitMoveOrder(Near("Moscow", 0, 900)), true);
+    Frames(10);
+    recalled.ExcludedFromStrikePlan = 1;
+    ApplyPlanExclusions();
+    Frames(30);
+    EXPECT_TRUE(goes(recalled) && goes(taker));
+    plan.Stop(false);
+    Frames(30);
+    EXPECT_FALSE(goes(taker));
+    EXPECT_TRUE(goes(onIsland));
+}
+
 // What holds it back may end while it runs.
 TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
     LoadLanguageTables();

@@ -46,7 +46,8 @@ void StandDown(Unit& unit, int planType) {
     OrderList own = GetLatestOrders(unit);
     const bool serves = own.remove_if([&](const UnitOrder& order) { return IsOfPlan(order, planType); });
     auto isPlayers = [](const UnitOrder& order) {
-        return !order.automatic && (order.kind == otGoto || order.kind == otAttack || order.kind == otBoard);
+        return !order.automatic &&
+               (order.kind == otGoto || order.kind == otAttack || order.kind == otBoard || order.kind == otDisassemble);
     };
     if (serves && std::ranges::none_of(own, isPlayers))
         RequestStopKeepingFollow(unit);

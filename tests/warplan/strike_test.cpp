@@ -16,6 +16,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/view/plan_panels.h"
@@ -181,11 +182,18 @@ TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
     Unit& carrier = Add("Carrier", LocalPlayer, Near("Madrid", -1200, 100));
+    Unit& base = Add("AirBase", LocalPlayer, Near("Berlin", 0, 50));
     Reveal(Add("RadarStation", enemy, Near("Lisbon", 100, 0)));
-    PlayerAISubPlan& plan = MakePlan({"MissileSubmarine", "Carrier"}, {"VirtualCity", "RadarStation"});
+    Reveal(Add("RadarStation", enemy, Near("Warsaw", 0, 0)));
+    PlayerAISubPlan& plan = MakePlan({"MissileSubmarine", "Carrier", "AirBase"}, {"VirtualCity", "RadarStation"});
     Run(plan, Continue);
-    ASSERT_TRUE(
-        RunUntil([&] { return HasOrderOfKind(submarine, otWait) && HasOrderOfKind(carrier, otLaunchAircraft); }));
+    ASSERT_TRUE(RunUntil([&] {
+        return HasOrderOfKind(submarine, otWait) && HasOrderOfKind(carrier, otLaunchAircraft) &&
+               HasOrderOfKind(base, otLaunchAircraft);
+    }));
+    UnitOrder relocation = MakeRedeployOrder(base, base.Position, PatrolPoint{Near("Madrid", 0, 300)});
+    relocation.opt.queued = true;
+    GiveOrder(base, relocation, true);
     auto areUnderway = [&] {
         return std::ranges::all_of(std::array{&submarine, &carrier}, [](const Unit* ship) {
             return !ship->CurrentOrder.empty() && ship->CurrentOrder.front().kind == otGoto;
@@ -197,7 +205,8 @@ TEST_F(Strikes, WhoIsSentElsewhereGoesAtOnceAndAlsoWhenThePlanEnds) {
     plan.Stop(true);
     Frames(30);
     EXPECT_TRUE(areUnderway());
-    EXPECT_FALSE(HasOrderOfKind(carrier, otLaunchAircraft));
+    EXPECT_TRUE(HasOrderOfKind(base, otDisassemble));
+    for (const Unit* host : {&carrier, &base}) EXPECT_FALSE(HasOrderOfKind(*host, otLaunchAircraft));
 }
 
 TEST_F(Strikes, AShipThatHasFiredItsFarthestMissilesSailsThereWithTheOthers) {

@@ -10,10 +10,12 @@
 #include "net/messages/events.h"
 #include "net/messages/reserve.h"
 #include "net/messages/unit_states.h"
+#include "net/messages/votes.h"
 #include "online/hosted_game.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offer_items.h"
 #include "players/offers.h"
+#include "players/votes.h"
 #include "remote_wire.h"
 #include "script/builtin_call.h"
 #include "seams/turns.h"
@@ -367,6 +369,7 @@ TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
             ApplyOffer(MakeOffer(0, 2, {}, {{OfferCeaseFire, 0}}));
         },
         2);
+    besiege("Marseille", [](Unit&) { TellOrAsk(VoteResolution{VoteLengthenPeace, 100000}); });
 
     AutoPauseOff[0] = false;
     for (EventCode& code : EventCodes()) code.pause[0] = code.code == CityBesiegedEvent;
@@ -380,12 +383,14 @@ TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
                           "The siege of Zagreb is over: the besiegers are destroyed",
                           "The siege of Paris is over: troops of our side are nearer to it than the enemy's",
                           "The siege of Barcelona is over: the besiegers have gone",
-                          "The siege of Lyon is over: there is peace now"));
+                          "The siege of Lyon is over: there is peace now",
+                          "The siege of Marseille is over: there is peace now"));
 }
 
 // Who gets the region with the treaty loses nothing.
 TEST(Playing, PeaceTakesBackACityThatWasTaken) {
-    for (const bool asksForRegion : {false, true}) {
+    enum { ByTreaty, WithItsRegion, ByVote };
+    for (const int way : {ByTreaty, WithItsRegion, ByVote}) {
         Battle game;
         AutoPauseOff.fill(true);
         game.Add("Tank", 0, Near("Zagreb", 10, 10));
@@ -394,17 +399,21 @@ TEST(Playing, PeaceTakesBackACityThatWasTaken) {
         game.SetSpeed(4);
         ASSERT_TRUE(game.RunUntil([&] { return city.ToldAsTaken; }, 3000));
         DiplomaticOffer offer = MakeOffer(0, 1, {}, {{OfferCeaseFire, 0}});
-        if (asksForRegion) offer.Requests.push_back({OfferTerritory, region.Index});
-        ApplyOffer(offer);
+        if (way == WithItsRegion) offer.Requests.push_back({OfferTerritory, region.Index});
+        way == ByVote ? TellOrAsk(VoteResolution{VoteLengthenPeace, 100000}) : ApplyOffer(offer);
         auto isTold = [](const char* start) {
             return std::ranges::any_of(EventLog,
                                        [&](const EventLogEntry& entry) { return entry.text.starts_with(start); });
         };
         EXPECT_TRUE(game.RunUntil(
-            [&] { return asksForRegion ? region.Owner == 0 : isTold("We no longer hold Zagreb: there is peace now"); },
-            200));
-        EXPECT_FALSE(isTold("Zagreb is lost"));
-        EXPECT_EQ(isTold("We no longer hold Zagreb"), !asksForRegion);
+            [&] {
+                return way == WithItsRegion ? region.Owner == 0
+                                            : isTold("We no longer hold Zagreb: there is peace now");
+            },
+            600))
+            << way;
+        EXPECT_FALSE(isTold("Zagreb is lost")) << way;
+        EXPECT_EQ(isTold("We no longer hold Zagreb"), way != WithItsRegion);
     }
 }
 

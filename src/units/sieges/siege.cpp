@@ -105,7 +105,7 @@ static void NoteSiege(const Unit& unit, PlayerSet besiegers) {
 static int WhyIsRelieved(const Unit& unit, bool anyFell) {
     const PlayerSet treaties = GetCeaseFirePlayers(unit.Owner);
     const PlayerSet besiegers = unit.City->Besiegers;
-    if (besiegers && !(besiegers - treaties)) return RelievedByPeace;
+    if (IsPeaceTimerActive() || (besiegers && !(besiegers - treaties))) return RelievedByPeace;
     if (GetStrangersAround(unit, true, true) - treaties) return RelievedByTroops;
     return anyFell ? RelievedByFire : RelievedByRetreat;
 }
@@ -183,7 +183,7 @@ void StartSiege(Unit& unit, PlayerSet players) {
 static int WhyIsLostAgain(const City& city, int taker) {
     const Region* region = GetRegionByIndex(city.RegionIndex);
     if (!region || !IsPlayer(city.OwnerInSiege) || city.OwnerInSiege == city.Owner)
-        return IsCeaseFireActive(taker, city.Owner) ? CityLostToPeace : CityLostAgain;
+        return IsPeaceTimerActive() || IsCeaseFireActive(taker, city.Owner) ? CityLostToPeace : CityLostAgain;
     return region->AutoOwner == city.Owner ? CityLostAsRegionFell : CityLostAsRegionWasCeded;
 }
 

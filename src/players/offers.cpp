@@ -382,6 +382,7 @@ void HandleOfferStep(const OfferStep& step, int sender) {
 void UpdateOffers() {
     for (const OfferRef& offer : GetOffers()) {
         if (offer->NoticeTick == DiplomaticOffer::JustArrived) offer->NoticeTick = std::max<int64_t>(UITick, 1);
+        if (!DecidesGame()) FollowAlliances(*offer);  // even of one that came with its answer
         if (offer->State != OfferOpen) {
             {
                 std::lock_guard hold(offerBook.lock);
@@ -390,8 +391,6 @@ void UpdateOffers() {
             FinishOffer(*offer);
         } else if (DecidesGame()) {
             CheckOpenOffer(offer);
-        } else {
-            FollowAlliances(*offer);
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "ai/diplomacy/offer_outcomes.h"
 #include "ai_match.h"
 #include "core/clock.h"
+#include "core/text/language.h"
 #include "headless_game.h"
 #include "net/messages/chat.h"
 #include "net/messages/diplomacy.h"
@@ -448,6 +449,31 @@ TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsWhy) {
     for (const std::string& message : told) Receive(message, WireHost);
     EXPECT_EQ(elsewhere->State, OfferCancelled);
     EXPECT_EQ(elsewhere->WhyLapsed, LapsedForAnother);
+}
+
+// The offer and its answer may come together.
+TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnership) {
+    LoadLanguageTables();
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        for (const auto& [player, other] : {std::pair(0, 1), {1, 0}})
+            world->players[player].Relations[other] = RelationPartnership;
+    }
+    SubmitOffer(MakeOffer(0, 2, {{OfferPartnership, 0}}, {{OfferPartnership, 2}}), SubmitNewOffer);
+    SubmitOffer(*FindOfferFromTo(0, 2), DeclineOffer);
+
+    const std::vector<std::string> told = wire.sent;
+    ForgetOffers();
+    EventLog.clear();
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    LocalPlayer = 1;
+    for (const std::string& message : told) Receive(message, WireHost);
+    UpdateOffers();
+    auto name = [](int player) { return PlayerTable[player].ResolvedName; };
+    std::vector<std::string> read;
+    for (const EventLogEntry& entry : EventLog) read.push_back(entry.text);
+    EXPECT_THAT(read, testing::ElementsAre(name(2) + " has declined the terms of " + name(0) + " for a partnership"));
 }
 
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {

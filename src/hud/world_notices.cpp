@@ -115,8 +115,8 @@ void TellAlliesWhoDeclined(const DiplomaticOffer& offer) {
 }
 
 void ShowAnswer(const DiplomaticOffer& offer) {
-    const bool timedOut = offer.TimeoutTick > 0 && offer.TimeoutTick < GetCurrentWorld()->tick;
-    if (offer.ReceivingSide == LocalPlayer && offer.State == OfferDeclined && timedOut) return NoteLapse(offer);
+    const bool timedOut = offer.State == OfferDeclined && offer.WhyLapsed == LapsedUnanswered;
+    if (offer.ReceivingSide == LocalPlayer && timedOut) return NoteLapse(offer);
     if (offer.OfferingSide != LocalPlayer) return TellAlliesWhoDeclined(offer);
     bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;
     const int hint = FindHintOf(offer);

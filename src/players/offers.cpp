@@ -182,12 +182,14 @@ void FinishOffer(DiplomaticOffer& offer) {
 }
 
 void CheckOpenOffer(const OfferRef& offer) {
-    if (!IsPossibleInHeadWorld(*offer))
+    if (!IsPossibleInHeadWorld(*offer)) {
         SubmitOffer(*offer, CancelOffer);
-    else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick)
+    } else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick) {
+        offer->WhyLapsed = LapsedUnanswered;
         SubmitOffer(*offer, DeclineOffer);
-    else if (PlayerTable[offer->ReceivingSide].AI)
+    } else if (PlayerTable[offer->ReceivingSide].AI) {
         Decide(offer);
+    }
 }
 
 }  // namespace

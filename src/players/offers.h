@@ -68,6 +68,7 @@ enum OfferLapse : uint8_t {
     LapsedUnexplained = 0,
     LapsedForAnother = 1,   // which a person has accepted
     LapsedAsOvertaken = 2,  // something that it names can't be given any more
+    LapsedUnanswered = 3,   // which counts as a refusal
 };
 
 // What one player proposes to another. Offers belong to no world: each process keeps them all.

@@ -451,8 +451,8 @@ TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsWhy) {
     EXPECT_EQ(elsewhere->WhyLapsed, LapsedForAnother);
 }
 
-// The offer and its answer may come together.
-TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnership) {
+// The host's words may come together, and before the guest's world is as far as the host's.
+TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnershipAndWhatHasLapsed) {
     LoadLanguageTables();
     for (WorldState* world : {referenceWorld, headWorld}) {
         const WorldScope scope(world);
@@ -461,6 +461,10 @@ TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnership) {
     }
     SubmitOffer(MakeOffer(0, 2, {{OfferPartnership, 0}}, {{OfferPartnership, 2}}), SubmitNewOffer);
     SubmitOffer(*FindOfferFromTo(0, 2), DeclineOffer);
+    DiplomaticOffer toGuest = MakeOffer(3, 1, {{OfferIntelligence, -1}}, {});
+    toGuest.TimeoutTick = referenceWorld->tick - 1;
+    SubmitOffer(toGuest, SubmitNewOffer);
+    UpdateOffers();
 
     const std::vector<std::string> told = wire.sent;
     ForgetOffers();
@@ -468,12 +472,15 @@ TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnership) {
     ConnectWire(0, 1, true);
     delete std::exchange(headWorld, nullptr);
     LocalPlayer = 1;
+    referenceWorld->tick -= 10;
     for (const std::string& message : told) Receive(message, WireHost);
     UpdateOffers();
     auto name = [](int player) { return PlayerTable[player].ResolvedName; };
     std::vector<std::string> read;
     for (const EventLogEntry& entry : EventLog) read.push_back(entry.text);
-    EXPECT_THAT(read, testing::ElementsAre(name(2) + " has declined the terms of " + name(0) + " for a partnership"));
+    EXPECT_THAT(read,
+                testing::UnorderedElementsAre(name(2) + " has declined the terms of " + name(0) + " for a partnership",
+                                              testing::StartsWith("The offer of " + name(3) + " has lapsed")));
 }
 
 TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {

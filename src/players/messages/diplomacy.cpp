@@ -237,7 +237,7 @@ void SubmitOffer(const DiplomaticOffer& offer, uint32_t action) { SendOffer(offe
 void SendOffer(const DiplomaticOffer& offer, uint32_t action, bool request) {
     OfferStep step{.action = action, .subject = offer.GlobalOfferID};
     if (action == SubmitNewOffer) step.offer = MakeDeep<DiplomaticOffer>(offer);
-    if (action == CancelOffer) step.whyLapsed = offer.WhyLapsed;
+    if (action == CancelOffer || action == DeclineOffer) step.whyLapsed = offer.WhyLapsed;
     Say(std::move(step), request);
 }
 

@@ -8,6 +8,7 @@
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
 #include "net/messages/unit_supply.h"
+#include "players/land/ownership_jobs.h"
 #include "rules/weapons/weapon_config.h"
 #include "session/view/game_cursor.h"
 #include "session/view/game_mouse.h"
@@ -664,6 +665,22 @@ TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
             EXPECT_LT(DistanceKmToLocation(*unit, city.Position), unit->Type->OccupationRadius) << fleet;
         }
     }
+}
+
+// The rest of its region falls while they are at sea, and enemies may still stand there.
+TEST_F(Clicks, LandTheTroopsAlsoWhenTheCityHasFallenToTheirOwnSide) {
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -120)),
+         &troop = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    PutAboard(ship, troop);
+    Choose(ship);
+    EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit.reference).accepted);
+    QueueRegionOwnerChange(city.RegionIndex, LocalPlayer);
+    ASSERT_TRUE(Play([&] { return city.Owner == LocalPlayer; }, 2000));
+    ASSERT_FALSE(troop.OnMap);
+    EXPECT_TRUE(Play([&] { return troop.OnMap && troop.CurrentOrder.empty(); }, 6000));
+    EXPECT_LT(DistanceKmToLocation(troop, city.Position), troop.Type->OccupationRadius);
 }
 
 // The next click is at the same place, where the first ones stand by now.

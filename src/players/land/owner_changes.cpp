@@ -17,6 +17,7 @@
 #include "state/relations.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
+#include "state/units/unit_class.h"
 #include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
@@ -114,6 +115,9 @@ class AttacksOnLand {
     void EndThoseWithoutWar() {
         RemoveIf([&](const Unit& unit, const UnitOrder& order) {
             const int struck = GetStruckPlayer(order);
+            // Troops that were to take the city are still wanted there.
+            const bool lands = order.subject && !IsFlyingClass(order.subject->Type->UnitClass);
+            if (lands && IsAlliedWith(unit.Owner, struck)) return false;
             m_end = struck == unit.Owner ? CarriedOut : TargetAtPeace;
             return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
         });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <allegro5/allegro.h>
 
@@ -27,6 +28,7 @@ constexpr int RepeatDelayTicks = 20;
 constexpr int RepeatPauseTicks = 3;
 
 ALLEGRO_EVENT_QUEUE* eventQueue = nullptr;
+std::optional<uint16_t> answeredModifiers;
 
 struct Click {
     ScreenPoint place;
@@ -62,6 +64,11 @@ uint16_t ModifierOfKey(int key) {
         default:
             return 0;
     }
+}
+
+bool IsDown(int key) {
+    const uint16_t modifier = ModifierOfKey(key);
+    return modifier && answeredModifiers ? *answeredModifiers & modifier : Input.keyDownTick[key] != 0;
 }
 
 // A slow frame takes up at once what happened one after the other.
@@ -286,13 +293,17 @@ void HandleMouseEvent(const ALLEGRO_EVENT& event) {
 }
 
 bool IsKeyHeld(int key) {
-    return key > 0 && key < KeySlotCount && !Input.keyBlocked[key] && Input.keyDownTick[key] != 0 &&
-           MessagePopupKeyFilter(key, false);
+    return key > 0 && key < KeySlotCount && !Input.keyBlocked[key] && IsDown(key) && MessagePopupKeyFilter(key, false);
 }
 
 bool IsShiftDown() { return IsKeyHeld(ALLEGRO_KEY_LSHIFT) || IsKeyHeld(ALLEGRO_KEY_RSHIFT); }
 bool IsCtrlDown() { return IsKeyHeld(ALLEGRO_KEY_LCTRL) || IsKeyHeld(ALLEGRO_KEY_RCTRL); }
 bool IsAltDown() { return IsKeyHeld(ALLEGRO_KEY_ALT); }
+
+ModifiersOf::ModifiersOf(const InputRecord* event) {
+    if (event) answeredModifiers = event->modifiers;
+}
+ModifiersOf::~ModifiersOf() { answeredModifiers.reset(); }
 
 void BlockAllKeys() { std::fill(std::begin(Input.keyBlocked), std::end(Input.keyBlocked), true); }
 void UnblockAllKeys() { std::fill(std::begin(Input.keyBlocked), std::end(Input.keyBlocked), false); }

@@ -132,6 +132,14 @@ bool IsKeyHeld(int key);
 bool IsShiftDown();
 bool IsCtrlDown();
 bool IsAltDown();
+// While an event is answered, Shift, Ctrl and Alt count as it found them: in a slow frame they may be up again.
+class ModifiersOf {
+  public:
+    explicit ModifiersOf(const InputRecord* event);  // null: they count as they are
+    ~ModifiersOf();
+    ModifiersOf(const ModifiersOf&) = delete;
+    ModifiersOf& operator=(const ModifiersOf&) = delete;
+};
 void BlockAllKeys();
 void UnblockAllKeys();
 // Ends a shift whose release went to another window.

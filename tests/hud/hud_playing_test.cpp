@@ -586,6 +586,34 @@ TEST_F(HudPlaying, AHastyPlayerChoosesAGroupAndSendsItOff) {
     EXPECT_TRUE(HasOrderOfKind(tank, otGoto) && HasOrderOfKind(other, otGoto));
 }
 
+// The keys are up again before the game comes to the click.
+TEST_F(HudPlaying, AHastyPlayerLetsGoOfShiftAndCtrlAtOnce) {
+    Unit& tank = AddAndSelect("Tank");
+    Unit& other = *game.AddUnit("Tank", 0, tank.Position.mapX + 0.004f, tank.Position.mapY);
+    const Unit& third = *game.AddUnit("Tank", 0, tank.Position.mapX - 0.004f, tank.Position.mapY);
+    game.SetSpeed(0);
+    const auto clickHolding = [&](const char* key, ScreenPoint at, const char* button) {
+        game.MoveMouse(at);
+        game.Do(std::string("keydown ") + key + " click " + button + " keyup " + key);
+    };
+    clickHolding("ctrl", RunningGame::OnScreen(other), "1");
+    EXPECT_TRUE(tank.Selected && other.Selected);
+    game.Press("ctrl+1");
+    Select(third);
+    game.Press("shift+1");
+    EXPECT_EQ(GetSelectedUnitList().size(), 3u);
+
+    Select(tank);
+    for (const float south : {0.005f, 0.01f})
+        clickHolding("shift", game.OnScreen(tank.Position.mapX, tank.Position.mapY + south), "3");
+    EXPECT_EQ(std::ranges::count(GetLatestOrders(tank), otGoto, &UnitOrder::kind), 2);
+    const ScreenPoint middle = RunningGame::OnScreen(other);
+    game.MoveMouse({middle.x - 50, middle.y - 50});
+    game.Do("keydown shift mousedown 1 mousemove --window " + GetWindowName() + " " + std::to_string(middle.x + 50) +
+            " " + std::to_string(middle.y + 50) + " mouseup 1 keyup shift");
+    EXPECT_TRUE(tank.Selected && other.Selected);
+}
+
 TEST_F(HudPlaying, WhoGoesOnWhileTheMapGlidesToANewUnitMeansWhatHeHadBeforeHim) {
     for (WorldState* world : {headWorld, referenceWorld})
         AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 2);

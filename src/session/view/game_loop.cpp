@@ -286,15 +286,20 @@ void GameScreen::TakeInput() {
     m_newUiTick = UITickAdvanced = std::exchange(m_uiTick, UITick) != UITick;
     m_newFrame = std::exchange(m_frame, FrameCounter) != FrameCounter;
 
+    AnswerInput(event, worldFree, boxWasOpen);
+    if (worldFree) RepeatHeldKey();
+    FixShiftRelease();
+    ArmHeldCommands();
+}
+
+void GameScreen::AnswerInput(const InputRecord* event, bool worldFree, bool boxWasOpen) {
+    const ModifiersOf held(event);
     if (event) UpdateHudSelection();
     m_pointerOnHud = IsPointerOnHud();
     RenewOrderPreview(worldFree);
     if (event && event->kind == KeyInput) HandleGameKeyEvent(*event);
     if (event && event->kind == MouseInput) HandleGameMouseEvent(*event, m_pointerOnHud);
-    if (worldFree) RepeatHeldKey();
-    FixShiftRelease();
     if (boxWasOpen && !Drags.box) SelectUnitsInBox();
-    ArmHeldCommands();
 }
 
 void GameScreen::RenewOrderPreview(bool worldFree) const {

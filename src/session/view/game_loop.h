@@ -44,6 +44,7 @@ class GameScreen {
     bool MustMoveView(const InputRecord& event);
     void HoldMouse() const;
     void TakeInput();
+    void AnswerInput(const InputRecord* event, bool worldFree, bool boxWasOpen);
     void RenewOrderPreview(bool worldFree) const;
     void FinishFrame();
 

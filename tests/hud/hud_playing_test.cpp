@@ -641,6 +641,44 @@ TEST_F(HudPlaying, WhoGoesOnWhileTheMapGlidesToANewUnitMeansWhatHeHadBeforeHim) 
     EXPECT_LT(CurrentMap->ViewCentre.DistanceTo(GetSelectedUnit()->Position) * KmPerRadian, 30);
 }
 
+// The worlds take a moment to put down what was placed.
+TEST_F(HudPlaying, WhoGoesOnBeforeANewUnitHasArrivedCommandsWhomHeMeans) {
+    for (WorldState* world : {headWorld, referenceWorld})
+        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("Tank", true), 4);
+    Unit& tank = AddAndSelect("Tank");
+    const auto place = [&](float x) {
+        StartPlacementGhost(FindUnitTypeByName("Tank", true));
+        game.Click(game.OnScreen(x, 0.24f));
+    };
+    const auto findTankAt = [](float x) -> const Unit* {
+        for (const UnitNode& node : referenceWorld->units)
+            if (node.unit->Owner == 0 && std::fabs(node.unit->Position.mapX - x) < 0.0005f) return node.unit;
+        return nullptr;
+    };
+    const auto awaitTankAt = [&](float x) {
+        ASSERT_TRUE(game.RunUntil([&] { return findTankAt(x); })) << x;
+        game.Frames(2);
+    };
+    game.SetSpeed(1);
+    game.Frames(40);  // the head world hurries ahead
+    place(0.512f);
+    game.Click(game.OnScreen(0.508f, 0.25f), RunningGame::Right);
+    awaitTankAt(0.512f);
+    EXPECT_TRUE(GetLatestOrders(tank).empty());
+    EXPECT_EQ(GetSelectedUnit(), findTankAt(0.512f));
+
+    place(0.516f);
+    game.Click(RunningGame::OnScreen(tank));
+    awaitTankAt(0.516f);
+    EXPECT_EQ(GetSelectedUnit(), &tank);
+
+    place(0.504f);
+    place(0.5f);
+    awaitTankAt(0.504f);
+    awaitTankAt(0.5f);
+    EXPECT_EQ(GetSelectedUnit(), findTankAt(0.5f));
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

@@ -182,7 +182,10 @@ void SelectUnitsInBox() {
     }
 }
 
+bool ArrivalIsSelected = false;
+
 void ClearUnitSelection() {
+    ArrivalIsSelected = false;
     if (WorldState* world = GetCurrentWorld())
         for (const UnitList* list : {&world->units, &world->missiles})
             for (const UnitNode& node : *list) node.unit->Selected = false;

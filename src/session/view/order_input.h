@@ -45,3 +45,4 @@ int GetArmedCommand(const HudPanelToggles& toggles);  // of the buttons under th
 inline bool IsAnyHudToolOpen(const HudPanelToggles& toggles) { return GetArmedCommand(toggles) >= 0; }
 
 void ClearUnitSelection();
+extern bool ArrivalIsSelected;  // a unit that nobody chose: the selection went to it as it came

@@ -194,7 +194,10 @@ void PlaceUnitsAtCursor() {
     const std::vector<Unit*> companions = GetPlacementUnitList();
     PlaySoundEffect(GetPlacementSound(*type));
     CommentClick("");  // what it said of an earlier one is settled
-    if (!drop.host) NoteComingUnit(*type, true);
+    if (!drop.host) {
+        NoteComingUnit(*type, true);
+        ClearUnitSelection();  // what he orders next is meant for the new ones
+    }
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     EndPlacement(true);
     if (drop.host && !companions.empty())

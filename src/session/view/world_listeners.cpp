@@ -50,17 +50,20 @@ void ForgetUnit(const Unit& unit) {
 }
 
 // What the player has placed is selected and shown, with the formation that it joined, but not what the reserve deploys
-// by itself. Others leave him the unit that he is busy with; what a lesson adds is his to select. The map stays where
-// it is while he places further ones, or his next click would put them elsewhere.
+// by itself, nor when he has chosen somebody else since his click. Others leave him the unit that he is busy with; what
+// a lesson adds is his to select. The map stays where it is while he places further ones, or his next click would put
+// them elsewhere.
 void ShowNewUnit(Unit& unit, bool inFormation) {
     const Arrival arrival = FindOutArrival(unit);
-    const Unit* busyWith = GetSelectedUnit();
-    const bool isBusy = busyWith ? busyWith != &unit : IsTutorialRunning();
-    if (arrival == Arrival::LeftReserveByItself || (arrival == Arrival::Unknown && isBusy)) {
+    const bool isPlaced = arrival == Arrival::PlacedByHand;
+    const Unit* busyWith = isPlaced && ArrivalIsSelected ? nullptr : GetSelectedUnit();
+    const bool isBusy = busyWith ? busyWith != &unit : !isPlaced && IsTutorialRunning();
+    if (arrival == Arrival::LeftReserveByItself || isBusy) {
         unit.Selected = false;
         return;
     }
-    SelectUnitAndShow(unit, false, arrival == Arrival::PlacedByHand && !GetPlacementUnit());
+    SelectUnitAndShow(unit, false, isPlaced && !GetPlacementUnit());
+    ArrivalIsSelected = true;
     if (CurrentMap && CurrentMap->CameraFlight.StartTick == UITick) CurrentMap->CameraFlight.Unasked = true;
     if (inFormation && unit.Group) SelectMembers(*unit.Group);
 }

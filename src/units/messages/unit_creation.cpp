@@ -237,7 +237,10 @@ void UnitGroupComes::Apply() {
         Happened.unitCreated(unit);
     };
     enter(*unit);
-    for (Unit* companion : companions) enter(*companion);
+    for (Unit* companion : companions) {
+        enter(*companion);
+        companion->Selected = false;  // unless the first one is shown, and they with it
+    }
     ShowNewUnit(*unit, !companions.empty());
 }
 

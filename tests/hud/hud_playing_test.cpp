@@ -679,6 +679,15 @@ TEST_F(HudPlaying, WhoGoesOnBeforeANewUnitHasArrivedCommandsWhomHeMeans) {
     EXPECT_EQ(GetSelectedUnit(), findTankAt(0.5f));
 }
 
+TEST_F(HudPlaying, TroopsThatAreSelectedBesideACityTakeTheOrders) {
+    const Unit& tank = *game.AddUnit("Tank", 0, 0.508f, 0.24f);
+    game.LookAt(0.508f, 0.24f, 12);
+    Select(*FindCityByName("Barcelona", true)->CityUnit.reference);
+    game.Press("Tab");
+    game.Click(game.OnScreen(0.508f, 0.25f), RunningGame::Right);
+    EXPECT_TRUE(HasOrderOfKind(tank, otGoto));
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

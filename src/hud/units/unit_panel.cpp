@@ -267,6 +267,9 @@ Unit* FindFirstSelectedUnit() {
 void AdoptSelectedUnit(GameHud& hud) {
     if (hud.selectedUnit && !hud.selectedUnit->Selected) hud.selectedUnit = nullptr;
     if (!hud.selectedUnit) hud.selectedUnit = FindFirstSelectedUnit();
+    // A city gives way to those who can be sent.
+    if (hud.selectedUnit && hud.selectedUnit->City)
+        if (Unit* first = FindFirstSelectedUnit(); first && !first->City) hud.selectedUnit = first;
     if (Unit* unit = hud.selectedUnit; unit && unit->City && unit->City->IsInUnownedRegion()) {
         Deselect(*unit);
         hud.selectedUnit = nullptr;

@@ -688,6 +688,18 @@ TEST_F(HudPlaying, TroopsThatAreSelectedBesideACityTakeTheOrders) {
     EXPECT_TRUE(HasOrderOfKind(tank, otGoto));
 }
 
+TEST_F(HudPlaying, APatrolMayBeClickedQuickly) {
+    const Unit& tank = AddAndSelect("Tank");
+    game.SetSpeed(1);
+    game.Frames(40);
+    const ScreenPoint here = game.OnScreen(0.508f, 0.25f), there = game.OnScreen(0.508f, 0.26f);
+    GetHudPanelToggles().open[MoveButton] = true;
+    game.Do("keydown shift");
+    for (const ScreenPoint place : {here, there, here}) game.Click(place);
+    game.Do("keyup shift");
+    EXPECT_TRUE(game.RunUntil([&] { return !tank.PatrolPoints.empty(); }, 60));
+}
+
 TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     const GlobePoint sea(0.49f, 0.25f);
     game.LookAt(sea.mapX, sea.mapY, 12);

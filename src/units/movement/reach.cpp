@@ -296,8 +296,9 @@ float EstimateOrderTime(const Unit& unit, const UnitOrder& order) {
 const UnitOrder* FindNearbyWaypoint(const Unit& unit, const GlobePoint& point, float spreadKm) {
     float nearest = (50 + spreadKm) * RadiansPerKm;
     const UnitOrder* found = nullptr;
-    for (const UnitOrder& order : unit.CurrentOrder) {
-        if (&order == &unit.CurrentOrder.back() || (order.kind != otGoto && order.kind != otDisassemble)) continue;
+    const OrderList& orders = GetLatestOrders(unit);
+    for (const UnitOrder& order : orders) {
+        if (&order == &orders.back() || (order.kind != otGoto && order.kind != otDisassemble)) continue;
         float distance = order.point.DistanceTo(point);
         if (distance >= nearest) continue;
         nearest = distance;

@@ -401,7 +401,7 @@ void SetPatrolPointsFromOrders(Unit& unit, const Vec3& start) {
     if (!first) return;
     unit.PatrolPoints.push_back({GlobePoint(start)});
     bool inLoop = false;
-    for (const UnitOrder& order : unit.CurrentOrder) {
+    for (const UnitOrder& order : GetLatestOrders(unit)) {
         if (inLoop) ExpandOrderToPatrolPoints(order, unit, unit.PatrolPoints);
         inLoop |= &order == first;
     }

@@ -21,6 +21,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/movement/reach.h"
 #include "units/orders/cursor.h"
+#include "units/placement.h"
 #include "units/selection_group.h"
 #include "units/watched_war.h"
 
@@ -643,26 +644,40 @@ TEST_F(Clicks, OnAFullBaseTellAircraftWithoutAHomeThatThereIsNoRoom) {
     }
 }
 
-// Also of a fleet whose leader has none to land.
+// Also of a fleet whose leader has none to land, where the city's picture hangs over the water, and for the relief of a
+// city of one's own.
 TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
-    const City& city = CityNamed("Algiers");
-    SetRelationInBothWorlds(city.Owner, RelationWar);
-    for (const bool fleet : {false, true}) {
-        std::vector<Unit*> ships = fleet ? AddGroup({"Frigate", "LandingShip", "LandingShip"}, Near("Algiers", 0, -90))
-                                         : std::vector{&Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60)),
-                                                       &Add("LandingShip", LocalPlayer, Near("Algiers", 30, -60))};
+    const struct {
+        const char* name;
+        bool fleet;
+        float north = 0;
+    } rows[] = {{"Algiers", false}, {"Algiers", true}, {"Algiers", true, 25}, {"Palermo", false, 25}};
+    for (const auto& [name, fleet, north] : rows) {
+        SCOPED_TRACE(testing::Message() << name << ", fleet " << fleet << ", north " << north);
+        const City& city = CityNamed(name);
+        const bool isOwn = city.Owner == LocalPlayer;
+        if (isOwn)
+            Add("Infantry", enemy, city.Position);
+        else
+            SetRelationInBothWorlds(city.Owner, RelationWar);
+        std::vector<Unit*> ships = fleet ? AddGroup({"Frigate", "LandingShip", "LandingShip"}, Near(name, 0, -90))
+                                         : std::vector{&Add("LandingShip", LocalPlayer, Near(name, 0, -60)),
+                                                       &Add("LandingShip", LocalPlayer, Near(name, 30, -60))};
         std::vector<Unit*> troops;
         for (Unit* ship : ships) {
             if (ship->Type != Type("LandingShip")) continue;
             troops.push_back(&Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
             PutAboard(*ship, *troops.back());
         }
+        ASSERT_TRUE(Play([&] { return !isOwn || city.CityUnit.reference->BesiegedSince >= 0; }, 300));
         Choose(ships);
-        const ClickAnswer answer = Click(RightUp, city.Position, city.CityUnit.reference);
+        const GlobePoint cursor = Near(name, 0, -north);
+        ASSERT_EQ(IsWaterAt(cursor.mapX, cursor.mapY), north > 0);
+        const ClickAnswer answer = Click(RightUp, cursor, city.CityUnit.reference);
         EXPECT_TRUE(answer.accepted) << answer.words;
         for (const Unit* unit : troops) {
-            EXPECT_TRUE(Play([&] { return unit->OnMap && unit->CurrentOrder.empty(); }, 6000)) << fleet;
-            EXPECT_LT(DistanceKmToLocation(*unit, city.Position), unit->Type->OccupationRadius) << fleet;
+            EXPECT_TRUE(Play([&] { return unit->OnMap && unit->CurrentOrder.empty(); }, 6000));
+            EXPECT_LT(DistanceKmToLocation(*unit, city.Position), unit->Type->OccupationRadius);
         }
     }
 }

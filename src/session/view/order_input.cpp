@@ -116,8 +116,9 @@ bool IsPrize(const Unit* target) {
            (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner) || target->BesiegedSince >= 0);
 }
 
+// Without a new war.
 bool CanBeTaken(const Unit* target) {
-    return IsPrize(target) && (IsAtWarWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
+    return IsPrize(target) && (!IsAtPeaceWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
 }
 
 // Where the unit is still to go.
@@ -621,19 +622,19 @@ void IssueOrdersAtCursor() {
     const Unit* shown = GetSelectedUnit();
     if (!cursor || !shown) return;
     const int armed = GetArmedCommand(GetHudPanelToggles());
-    const bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
+    const bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY), atPrize = CanBeTaken(GetLiveHoveredHudUnit());
     const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
     auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
-    if (atLand && !launches && !several && IsShip(*units.front())) units = ChooseLandingShips(*units.front(), *cursor);
+    if ((atLand || atPrize) && !launches && !several && IsShip(*units.front()))
+        units = ChooseLandingShips(*units.front(), atLand ? *cursor : GetKnownPlace(*GetLiveHoveredHudUnit()));
     if (atLand && several && std::ranges::any_of(units, LandsTroops)) std::erase_if(units, FetchesHovered);
     LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
     PlacesAround places(std::ranges::count_if(units, GoesByItself), GetLiveHoveredHudUnit());
     std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const bool lands =
-            IsShip(*unit) && (atLand || (CanBeTaken(GetLiveHoveredHudUnit()) && CountTroopsAboard(*unit) > 0));
+        const bool lands = IsShip(*unit) && (atLand || (atPrize && CountTroopsAboard(*unit) > 0));
         const GlobePoint point = AimAtTarget(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
         const GlobePoint place = unit == units.front() || !GoesByItself(unit) ? point : places.Take(*unit, point);
         BuildUnitOrderAtCursor(*unit, point, place, several, given, refusal);

@@ -682,6 +682,27 @@ TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
     }
 }
 
+// They came to shell the place itself, from its very middle, and kept their shells for that.
+TEST_F(Clicks, LandGunsThatFireAtWhoComesToTakeTheCityOrTheBaseBack) {
+    const City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    for (const bool atBase : {false, true}) {
+        Unit& target = atBase ? Add("Airfield", city.Owner, Near("Algiers", 200, 0)) : *city.CityUnit.reference;
+        const float east = atBase ? 200 : 0;
+        Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", east, -60)),
+             &gun = Add("Artillery", LocalPlayer, Near("Madrid", -80, 60));
+        PutAboard(ship, gun);
+        Add("Drone", LocalPlayer, Near("Algiers", east, 45));  // sees for it
+        ASSERT_TRUE(Play([&] { return target.City || target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+        Choose(ship);
+        EXPECT_TRUE(Click(RightUp, target.Position, &target).accepted);
+        ASSERT_TRUE(Play([&] { return gun.OnMap; }, 3000));
+        const Unit& tank = Add("Tank", city.Owner, Near("Algiers", east, 45));
+        const float power = tank.power;
+        EXPECT_TRUE(Play([&] { return tank.power < power; }, 1000)) << target.Type->Name;
+    }
+}
+
 // The rest of its region falls while they are at sea, and enemies may still stand there.
 TEST_F(Clicks, LandTheTroopsAlsoWhenTheCityHasFallenToTheirOwnSide) {
     const City& city = CityNamed("Algiers");

@@ -23,6 +23,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 #include "warplan/strategic_plan.h"
 
@@ -54,9 +55,8 @@ void TellOfLanding(const Unit& host, const UnitOrder& launch) {
     constexpr int NextLandingText = 3679, FetchInsteadText = 3809, MeansWarText = 3515;
     const Unit &guest = *launch.subject, *other = launch.target;
     if (guest.Type->UnitClass != GroundClass) return;
-    const bool besieges = other && guest.Type->OccupationRadius > 0 && other->Type->TimeToOccupyMult > 0;
-    const bool mayMeanWar = !besieges && !guest.Type->DoesNotTriggerWarOnAttack;
-    if (mayMeanWar && BeginsWar(other) && CanAttackUnit(guest, *other, false))
+    const bool mayMeanWar = BeginsWar(other) && !GoesToTake(guest, *other) && !guest.Type->DoesNotTriggerWarOnAttack;
+    if (mayMeanWar && CanAttackUnit(guest, *other, false))
         return Comment(MeansWarText, PlayerTable[other->Owner].ResolvedName);
     if (other && !other->City && CanHostUnit(host, *other))
         Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));

@@ -37,6 +37,7 @@
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
@@ -541,7 +542,7 @@ bool IsStrike(const OrderPreview& preview) {
     const UnitOrder& launch = preview.orders.back();
     const Unit* target = launch.subject ? launch.target : nullptr;
     return target && IsPlayer(target->Owner) && IsNotAlliedWith(preview.unit->Owner, target->Owner) &&
-           IsToBeArmedAgainst(*target, *launch.subject, *preview.unit);
+           !GoesToTake(*launch.subject, *target) && IsToBeArmedAgainst(*target, *launch.subject, *preview.unit);
 }
 
 // How far from the target an aircraft turns back: at what stands still it fires as soon as it can, most weapons once.

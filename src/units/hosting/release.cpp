@@ -97,8 +97,7 @@ bool IsToAttack(const Unit& host, const Unit& guest, const Release& release) {
     if (!release.target) return false;
     const Unit& target = *release.target;
     const bool allied = host.Owner >= 0 && target.Owner >= 0 && IsAlliedWith(host.Owner, target.Owner);
-    const bool occupies = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
-    if (allied || occupies) return false;
+    if (allied || GoesToTake(guest, target)) return false;
     return release.autoOrders ? HasConventionalWeaponAgainst(guest, target)
                               : EvaluateWeaponRange(guest, &target, OwnWeapons) >= 0;
 }

@@ -126,6 +126,11 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
         point = place;
 }
 
+bool GoesToTake(const Unit& unit, const Unit& target) {
+    if (target.Type->TimeToOccupyMult <= 0) return false;
+    return Occupies(unit) || (unit.Type->UnitClass == GroundClass && unit.Type->AutoAttack);
+}
+
 bool HasHostileIntentToward(const Unit& unit, int player) {
     if (player < 0 || !CurrentMap) return false;
     if (std::ranges::any_of(unit.CurrentOrder,

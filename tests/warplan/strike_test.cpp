@@ -749,8 +749,8 @@ TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     SetRelationInBothWorlds(enemy, RelationPeace);
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    const std::string war =
-        "May strike nations at peace: " + PlayerTable[enemy].ResolvedName + ". The first shot means war";
+    const std::string war = "May strike nations at peace: " + PlayerTable[enemy].ResolvedName +
+                            ". A hit means war, and so does a nuclear missile that they see coming";
     auto inBothWorlds = [](const std::function<void(WorldState&)>& change) {
         for (WorldState* world : {referenceWorld, headWorld}) {
             const WorldScope scope(world);

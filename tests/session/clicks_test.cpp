@@ -553,6 +553,23 @@ TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
     }
 }
 
+// Troops lead it there in place of the gun that the player has chosen. He may also change his mind in a pause.
+TEST_F(Clicks, SendAllOfAnArmyElsewhereThatIsOnItsWayToACity) {
+    const City& city = CityNamed("Minsk");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    const GlobePoint elsewhere = Near("Minsk", 0, 400);
+    for (const int ticksBetween : {30, 0}) {
+        const std::vector<Unit*> army = AddGroup({"Artillery", "Tank", "Infantry"}, Near("Minsk", 0, 300));
+        Choose(*army.front());
+        EXPECT_TRUE(Click(RightUp, city.Position, city.CityUnit.reference, ticksBetween).accepted);
+        UpdateHudSelection();
+        EXPECT_TRUE(Click(RightUp, elsewhere).accepted);
+        for (const Unit* unit : army)
+            EXPECT_TRUE(Play([&] { return DistanceKmToLocation(*unit, elsewhere) < 80; }, 3000))
+                << ticksBetween << ' ' << unit->Type->Name;
+    }
+}
+
 TEST_F(Clicks, SendTheBombersOfAllBasesToTheCityItself) {
     const City& city = CityNamed("Algiers");
     SetRelationInBothWorlds(city.Owner, RelationWar);

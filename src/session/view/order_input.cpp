@@ -154,6 +154,7 @@ Unit* PassLead(Unit& leader, const Unit& target) {
     const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
     GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
     GiveOrder(**troop, way, true);
+    if (leader.Selected) (*troop)->Selected = true;  // the next order, too, is for all
     return *troop;
 }
 

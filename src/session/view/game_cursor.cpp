@@ -96,6 +96,16 @@ int FindBesiegingPartner(const Unit* target) {
     return -1;
 }
 
+// Who takes a city or a base stands in its middle, where the shots fall.
+const Unit* FindOwnTroopsAt(const Unit* target) {
+    constexpr float BlastKm = 6;
+    if (!target || target->Type->TimeToOccupyMult <= 0) return nullptr;
+    const auto found = std::ranges::find_if(target->PotentialBlockers, [&](const UnitRefNode& near) {
+        return near.unit && IsUnitOwnedByLocalPlayer(*near.unit) && DistanceKmToUnit(*near.unit, target) < BlastKm;
+    });
+    return found == target->PotentialBlockers.end() ? nullptr : found->unit;
+}
+
 // Of several, one whose hits tell whose it is.
 bool IsAnyoneKnownByHits(OrderKind kind) {
     return std::ranges::any_of(GetOrderPreviews(), [&](const OrderPreview& preview) {
@@ -133,6 +143,8 @@ void WarnOfAttack(const UnitOrder& order) {
     if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
     if (!harmless.empty()) ShowWarning(harmless);
+    if (const Unit* own = FindOwnTroopsAt(target))
+        ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
 }
 
 // A place is attacked whoever stands there.

@@ -736,6 +736,27 @@ TEST_F(Clicks, LandTheTroopsAlsoWhenTheCityHasFallenToTheirOwnSide) {
     EXPECT_LT(DistanceKmToLocation(troop, city.Position), troop.Type->OccupationRadius);
 }
 
+// They leave two at a time, and the ship was sent on before, or is sent on after them.
+TEST_F(Clicks, LandAllTroopsBeforeTheShipSailsOn) {
+    SetRelationInBothWorlds(CityNamed("Algiers").Owner, RelationWar);
+    const GlobePoint shore = Near("Algiers", 0, 15), away = Near("Algiers", 0, -400);
+    for (const bool sentBefore : {false, true}) {
+        Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -70));
+        for (int i = 0; i < 10; i++) PutAboard(ship, Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
+        ASSERT_EQ(ship.Hosted.size(), 10u);
+        if (sentBefore) GiveOrder(ship, InitMoveOrder(away), true);
+        Play(30);
+        Choose(ship);
+        for (int i = 0; i < 10; i++) EXPECT_TRUE(Click(RightUp, shore, nullptr, 5).accepted) << i;
+        UnitOrder move = InitMoveOrder(away);
+        move.opt.queued = true;
+        if (!sentBefore) GiveOrder(ship, move, true);
+        EXPECT_TRUE(Play([&] { return ship.CurrentOrder.empty(); }, 20000));
+        EXPECT_EQ(ship.Hosted.size(), 0u) << sentBefore;
+        EXPECT_LT(DistanceKmToLocation(ship, away), 20) << sentBefore;
+    }
+}
+
 // The next click is at the same place, where the first ones stand by now.
 TEST_F(Clicks, TakeNobodyAboardAgainWhileOtherShipsLandTheirs) {
     for (const bool fleet : {false, true}) {

@@ -160,6 +160,9 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
                                                 : StepSettingDown(unit, *guest, *order, dt, heldBack);
     if (place.state != LaunchPlace::Ready)
         return place.state == LaunchPlace::Impossible && GiveUp(*order, NoLandingThere);
+    // Troops leave one after another, and a ship that went on meanwhile would be too far from the shore for the rest.
+    if (IsShip(unit) && guest->Host == &unit && guest->Type->UnitClass == GroundClass)
+        heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = true;
     if (!InHeadWorld()) return false;
     if (IsOperational(unit) && IsSlotBusy(unit, GetHangarSlotOfType(unit, *guest->Type))) return false;
     if (order->opt.nested && LaunchFromGuest(unit, *guest, *order, place.point, dt, heldBack)) return true;

@@ -433,6 +433,16 @@ TEST_F(Clicks, SendNobodyAshoreButWhoWasPicked) {
     EXPECT_EQ(ship.Hosted.size(), 1u);
 }
 
+TEST_F(Clicks, QuickOnesEmptyTheShip) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -60));
+    SetRelationInBothWorlds(CityNamed("Algiers").Owner, RelationWar);
+    for (const char* type : {"Infantry", "Tank"}) PutAboard(ship, Add(type, LocalPlayer, Near("Madrid", -80, 60)));
+    Choose(ship);
+    for (const bool accepted : {true, true, false})
+        EXPECT_EQ(Click(RightUp, Near("Algiers", 0, 30), nullptr, 0).accepted, accepted);
+    EXPECT_TRUE(Play([&] { return ship.Hosted.empty(); }, 2000));
+}
+
 // The others have another type at the same place of their lists, or follow a leader who has.
 TEST_F(Clicks, OnTheFightersOfACarrierLandNoTroopsOfItsFleet) {
     Unit& carrier = Add("Carrier", LocalPlayer, Near("Algiers", -30, -60));

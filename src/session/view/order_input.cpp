@@ -653,7 +653,12 @@ int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper) {
         return [&host](const HostedTypeCount& hosted) { return CanCarryType(*host.Type, *hosted.type); };
     };
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
-    auto found = std::ranges::find_if(types, carriesOneOf(unit));
+    const auto carries = carriesOneOf(unit);
+    // Whom the last clicks have sent is listed for a moment yet.
+    auto found = std::ranges::find_if(types, [&](const HostedTypeCount& hosted) {
+        return carries(hosted) && FindHostedUnitOfType(unit, *hosted.type, true);
+    });
+    if (found == types.end()) found = std::ranges::find_if(types, carries);
     if (found == types.end()) {
         found = std::ranges::find_if(types, [&](const HostedTypeCount& hosted) {
             const Unit* guest = hosted.type->CarrySlot >= 0 ? FindHostedUnitOfType(unit, *hosted.type, true) : nullptr;

@@ -224,7 +224,7 @@ bool LoadSinglePlayerSave(const std::string& folder) {
     const std::string journalName = folder + "monitor.st";
     if (Parser journal; journal.OpenFile(journalName.c_str()))
         ReadEventJournal(journal);
-    else
+    else if (folder != DemoFolder)
         AutoPauseOff.fill(true);  // a lesson says itself when time stands still
     if (AutopauseChosenSince(journalName)) ReadAutopauseConfig();
     if (referenceWorld) {  // scores are shown before the first tick counts them, and nobody has won them just now

@@ -175,7 +175,8 @@ void ToggleSidePanel(bool allowed, void (*toggle)()) {
 }
 
 void SaveQuickly() {
-    if (LocalPlayer < 0 || IsTutorialRunning() || Session.replayPlayer) return;
+    if (IsTutorialRunning()) return ShowMenuNotice();
+    if (LocalPlayer < 0 || Session.replayPlayer) return;
     if (QuickSave(IsNetworkGame())) ShowTimedMessage(GetUIString(GameSavedText), NoticeSize);
 }
 

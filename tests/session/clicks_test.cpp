@@ -509,6 +509,25 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
     }
 }
 
+// Also when it isn't the first of them, and when it has to come nearer.
+TEST_F(Clicks, OnAShipAmongThoseWhoAreChosenBringTheTroopsAboard) {
+    for (const uint32_t button : {RightUp, LeftUp})
+        for (const float km : {90.0f, 400.0f}) {
+            std::vector<Unit*> all;
+            for (const float east : {0.0f, 40.0f})
+                all.push_back(&Add("LandingShip", LocalPlayer, Near("Algiers", east, 20 - km)));
+            const Unit& host = *all.back();
+            for (int i = 0; i < 8; i++)
+                all.push_back(&Add("Infantry", LocalPlayer, Near("Algiers", 5.0f * float(i), 20)));
+            Choose(all);
+            TheHud().toggles.open[MoveButton] = button == LeftUp;
+            EXPECT_TRUE(Click(button, host.Position, all[1]).accepted);
+            TheHud().toggles.open[MoveButton] = false;
+            EXPECT_TRUE(Play([&] { return host.Hosted.size() == 8; }, 4000))
+                << button << ", " << km << " km: " << host.Hosted.size();
+        }
+}
+
 // Else nobody besieges it any more once the first of them has fallen. A base falls to them like a city. Those who are
 // already on their way when war is declared take it too. A city of one's own is relieved from as near.
 TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {

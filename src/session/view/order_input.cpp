@@ -87,6 +87,18 @@ std::vector<Unit*> ChooseAttackers(Unit& leader, std::vector<Unit*> chosen, int 
     return chosen.empty() ? std::vector{&leader} : chosen;
 }
 
+// The ship that troops are sent aboard comes first: it stays, and what they ask of it isn't taken back by its own
+// order.
+void LetShipWait(std::vector<Unit*>& units) {
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    const auto ship = std::ranges::find(units, hovered);
+    if (ship == units.end() || !IsShip(**ship)) return;
+    const auto boards = [&](const Unit* unit) {
+        return unit->Type->UnitClass == GroundClass && CanHostUnit(*hovered, *unit);
+    };
+    if (std::ranges::any_of(units, boards)) std::rotate(units.begin(), ship, std::next(ship));
+}
+
 // A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked, and not every
 // attack is shared.
 OrderedUnits ChooseOrderedUnits(int command) {
@@ -107,6 +119,7 @@ OrderedUnits ChooseOrderedUnits(int command) {
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
         if (unit != first && IsUnitOwnedByLocalPlayer(*unit)) ordered.units.push_back(unit);
+    if (command == CursorMove) LetShipWait(ordered.units);
     return ordered;
 }
 
@@ -615,6 +628,8 @@ void IssuePreviewOrders() {
     PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove), GetLiveHoveredHudUnit());
     // Where the leading unit closes its patrol, all do.
     const bool closesPatrol = !previews.empty() && FindPatrolStart(previews.back(), 0);
+    const auto hovered = std::ranges::find(previews, GetLiveHoveredHudUnit(), &OrderPreview::unit);
+    if (hovered != previews.end()) previews.splice(previews.begin(), previews, hovered);
     for (OrderPreview& preview : previews) IssuePreview(preview, places, closesPatrol ? places.GetSpreadKm() : 0);
     CommentOrders(previews);
 }

@@ -104,14 +104,19 @@ TEST_F(Combat, AStrikeOnACityCostsItPeople) {
     EXPECT_GT(city.Population.head, 0);
 }
 
+// But near enough to besiege it themselves.
 TEST_F(Combat, TroopsForABesiegedCityAreLandedOutsideTheRing) {
     const Unit& city = *map->Cities[1]->CityUnit.head;
-    const Unit& besieger = AddArmed("Tank", !city.Owner, city.Position.mapX + MapX(10), city.Position.mapY);
     const Unit& troops = AddArmed("Tank", city.Owner, city.Position.mapX + MapX(200), city.Position.mapY);
-    Tick(60);
-    GlobePoint place;
-    FindSiegeDeployPoint(troops, troops.Position, city.Position, place);
-    EXPECT_GT(DistanceKmToLocation(city, place), Distance(city, besieger));
+    for (const float km : {10.0f, 24.0f}) {
+        const Unit& besieger =
+            AddArmed("Tank", !city.Owner, city.Position.mapX, city.Position.mapY + km * RadiansPerKm / Pi);
+        Tick(60);
+        GlobePoint place;
+        FindSiegeDeployPoint(troops, troops.Position, city.Position, place);
+        EXPECT_GT(DistanceKmToLocation(city, place), Distance(city, besieger));
+        EXPECT_LT(DistanceKmToLocation(city, place), troops.Type->OccupationRadius);
+    }
 }
 
 TEST_F(Combat, ABlastReachesWhoeverIsNear) {

@@ -108,8 +108,8 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
     }
     if (!prize) return;
 
-    // A siege is not broken by dropping troops into it: they come down outside the ring.
-    const float outside = radius * enemy.distance * 1.1f + 1;
+    // A siege is not broken by dropping troops into it: they come down outside the ring, from where they lay the next.
+    const float outside = std::min(radius * enemy.distance * 1.1f + 1, radius * (enemy.distance + 1) / 2);
     const int area = GetConnectionAreaAtPoint(target, LandLayer);
     for (const GlobePoint* direction : {&releasePoint, &target, &enemy.unit->Position}) {
         if (direction == &target && nearest == 0) continue;

@@ -690,6 +690,22 @@ TEST_F(Clicks, OnAFullBaseTellAircraftWithoutAHomeThatThereIsNoRoom) {
     }
 }
 
+TEST_F(Clicks, ThatMoveAircraftToAnotherBaseWarnOnlyWhereItIsFull) {
+    Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &other = AddReadyBase(Near("Madrid", 1900, 60));
+    ASSERT_EQ(ListCommandedHostedTypes(base).front().type, Type("Fighter"));
+    ASSERT_LT(GetCombatRadius(*FindHostedUnitOfType(base, *Type("Fighter"), true)), DistanceKmToUnit(base, &other));
+    for (const bool isFull : {true, false}) {
+        while (!isFull && !CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
+        Choose(base);
+        TheHud().toggles.open[FirstLaunchButton] = true;
+        const std::string warning = ReadWarningAt(other.Position, &other);
+        const std::string answer = Click(LeftUp, other.Position, &other, 0).words;
+        EXPECT_EQ(warning.find("fuel") != warning.npos, isFull) << warning;
+        EXPECT_EQ(warning.find("no room") != warning.npos, isFull) << warning;
+        EXPECT_EQ(answer.find("no room") != answer.npos, isFull) << answer;
+    }
+}
+
 // Also of a fleet whose leader has none to land, where the city's picture hangs over the water, and for the relief of a
 // city of one's own.
 TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {

@@ -74,13 +74,6 @@ void TellOfHarmlessFlight(const OrderPreview& launch) {
         CommentClick(ExplainNoAttack(aircraft, *target));
 }
 
-// Who lands elsewhere needn't come back.
-void TellOfLackOfFuel(const Orders& given) {
-    const UnitOrder& last = given.back().orders.back();
-    if (last.subject && last.target && CanHostUnit(*last.target, *last.subject)) return;
-    if (const std::string lost = ExplainLackOfFuel(given); !lost.empty()) CommentClick(lost);
-}
-
 // ---- Cities ----
 
 // Null when it isn't sure to do no harm. A submarine that nobody can aim at is no target of the order.
@@ -251,16 +244,19 @@ std::string ExplainLackOfFuel(const Orders& orders) {
     return GetUIString(lost == std::ranges::count_if(orders, goes) ? NoReturnText : NotAllReturnText);
 }
 
-std::string ExplainNoHome(const Orders& orders) {
+std::string ExplainFullHost(const Orders& orders) {
     const Unit* host = GetLiveHoveredHudUnit();
     if (!host) return "";
-    const auto homeless = std::ranges::find_if(orders, [&](const OrderPreview& order) {
-        const Unit& unit = *order.unit;
-        const OrderKind kind = order.orders.back().kind;
-        return (kind == otGoto || kind == otPatrolPoint) && unit.Type->AutoReturn && !GetOperationalHost(unit) &&
-               CouldHost(*host, unit) && !CanHostUnit(*host, unit);
-    });
-    return homeless == orders.end() ? "" : ExplainNoBoarding(*host, *homeless->unit);
+    for (const OrderPreview& order : orders) {
+        const UnitOrder& last = order.orders.back();
+        const bool launches = last.kind == otLaunchAircraft && last.subject && order.unit != host;
+        const bool flies = last.kind == otGoto || last.kind == otPatrolPoint;
+        const Unit& aircraft = launches ? *last.subject : *order.unit;
+        const bool mayLand = launches || (flies && !GetOperationalHost(aircraft));
+        if (mayLand && aircraft.Type->AutoReturn && CouldHost(*host, aircraft) && !CanHostUnit(*host, aircraft))
+            return ExplainNoBoarding(*host, aircraft);
+    }
+    return "";
 }
 
 std::string ListRelocated(const Orders& orders) {
@@ -305,8 +301,8 @@ void CommentOrders(const Orders& given) {
     }
     if (!closed.empty()) CommentClick(closed);
     if (const std::string harmless = ExplainHarmlessAttack(given); !harmless.empty()) CommentClick(harmless);
-    TellOfLackOfFuel(given);
-    if (const std::string full = ExplainNoHome(given); !full.empty()) CommentClick(full);
+    if (const std::string lost = ExplainLackOfFuel(given); !lost.empty()) CommentClick(lost);
+    if (const std::string full = ExplainFullHost(given); !full.empty()) CommentClick(full);
     TellOfReturnToLeader(given);
     TellOfRelocations(given);
     TellOfReturnToPlan(given);

@@ -14,7 +14,7 @@ void CommentEndOfLoading(const Unit& unit, const UnitOrder& order);  // before i
 std::string ExplainHarmlessAttack(const std::list<OrderPreview>& orders);
 // Empty when all whom they launch or send to attack can come back.
 std::string ExplainLackOfFuel(const std::list<OrderPreview>& orders);
-// Empty unless aircraft that have lost their home are sent to a full base or ship.
-std::string ExplainNoHome(const std::list<OrderPreview>& orders);
+// Empty unless aircraft that are launched, or have lost their home, are sent to a full base or ship.
+std::string ExplainFullHost(const std::list<OrderPreview>& orders);
 // Names the buildings that these orders take down: a box around troops may hold some.
 std::string ListRelocated(const std::list<OrderPreview>& orders);

@@ -179,6 +179,10 @@ void WarnOfNoReturn() {
     if (const std::string lost = ExplainLackOfFuel(GetOrderPreviews()); !lost.empty()) ShowWarning(lost);
 }
 
+void WarnOfFullHost() {
+    if (const std::string full = ExplainFullHost(GetOrderPreviews()); !full.empty()) ShowWarning(full);
+}
+
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const OrderPreview& preview) {
     const Unit& host = *preview.unit;
@@ -189,6 +193,7 @@ int DescribeLaunch(const OrderPreview& preview) {
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = IsStrike(preview);
     WarnOfNoReturn();
+    WarnOfFullHost();
     if (attacks) WarnOfAttack(order);
     if (attacks && AreWeaponsBanned(subject, subject.Missiles, target)) ShowWarning(GetUIString(HoldsFireText));
     if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
@@ -211,6 +216,7 @@ int DescribeLaunch(const OrderPreview& preview) {
 int DescribeLaunches() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
     WarnOfNoReturn();
+    WarnOfFullHost();
     const auto strike = std::ranges::find_if(previews, IsStrike);
     if (strike != previews.end()) WarnOfAttack(strike->orders.back());
     return CursorLaunch;
@@ -256,7 +262,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
     switch (order.kind) {
         case otGoto:
         case otPatrolPoint:
-            if (const std::string full = ExplainNoHome(GetOrderPreviews()); !full.empty()) ShowWarning(full);
+            WarnOfFullHost();
             if (several) return CursorSelectPath;
             if (TurnsBackOnTheWay(preview))
                 ShowWarning(GetUIString(TurnsBackText));

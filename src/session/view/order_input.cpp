@@ -571,7 +571,8 @@ static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
 bool CannotReturn(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     const Unit& traveller = order.subject ? *order.subject : *preview.unit;
-    if (GetFullRange(traveller) <= 0) return false;
+    const bool landsThere = order.target && CanHostUnit(*order.target, traveller);
+    if (GetFullRange(traveller) <= 0 || landsThere) return false;
     const bool strikes = order.kind == otAttack || IsStrike(preview);
     const float saved = strikes ? GetStrikeDistance(traveller, order.target) * RadiansPerKm : 0;
     Route way;

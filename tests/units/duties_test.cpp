@@ -280,6 +280,21 @@ TEST_F(Duties, WhoIsTakenOffItsWayToAnotherBaseLandsWhereItsFuelLasts) {
     }
 }
 
+TEST_F(Duties, AircraftOnTheirWayToAnotherBaseTakeNoPartInStrikesOfTheOldOne) {
+    Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &other = Add("AirBase", LocalPlayer, Near("Madrid", 200, -500));
+    Unit& tank = Add("Tank", enemy, Near("Madrid", -40, 300));
+    Add("Drone", LocalPlayer, tank.Position);
+    while (!CanHostUnitType(other, *Type("AttackPlane"), false, false)) LoseGuest(other);
+    Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+    GiveOrder(base, InitTargetOrder(other.Position, &plane, &other), true);
+    ASSERT_TRUE(Play([&] { return plane.OnMap && tank.Visibility[LocalPlayer].vis > 0; }, 200));
+    Attack(base, tank);
+    Play(30);
+    EXPECT_FALSE(HasOrderOfKind(plane, otAttack));
+    EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 4000));
+    EXPECT_EQ(plane.Host, &other);
+}
+
 TEST_F(Duties, WhoFliesOnForWantOfABaseTurnsBackWhenOneHasRoom) {
     const Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     const Unit& bomber = Add("Bomber", LocalPlayer, Near("Madrid", 0, 200));

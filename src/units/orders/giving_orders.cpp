@@ -186,7 +186,10 @@ class OrderGiving {
             bool attacks = std::ranges::any_of(launched->CurrentOrder, [](const UnitOrder& other) {
                 return other.kind == otAttack && (!other.target || IsAlive(*other.target));
             });
-            if (attacks || EvaluateWeaponRange(*launched, order.target, ReadyWeapons) < 0 ||
+            const bool movesAway = std::ranges::any_of(GetLatestOrders(*launched), [&](const UnitOrder& other) {
+                return other.kind == otGoto && other.target && other.target != &unit && other.opt.beyondReturnRange;
+            });
+            if (attacks || movesAway || EvaluateWeaponRange(*launched, order.target, ReadyWeapons) < 0 ||
                 !CanReachAndReturnWithExtra(*launched, 0))
                 continue;
             const UnitType* targetType = order.target ? order.target->Type : nullptr;

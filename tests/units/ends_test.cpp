@@ -114,6 +114,28 @@ TEST_F(Ends, WhoLosesItsTargetSaysSoAlsoWhereItGoesBackToItsLeader) {
     }
 }
 
+TEST_F(Ends, AircraftThatLoseTheirTargetSaySoUnlessTheirBaseDoes) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    for (const bool baseAttacks : {false, true}) {
+        Unit& target = Add("MissileBoat", enemy, AtSea(300));
+        auto know = [&](bool isKnown) {
+            Stage([=, uid = target.UID] { FindUnitByUID(uid)->Visibility[LocalPlayer].ghost = isKnown; });
+        };
+        know(true);
+        Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+        GiveOrder(base, InitTargetOrder(target.Position, &plane, &target), true);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(plane, otAttack); }, 200));
+        if (baseAttacks) Attack(base, target);
+        Play(30);
+        know(false);
+        ClearEventLog();
+        ASSERT_TRUE(Play([&] { return !HasOrderOfKind(plane, otAttack) && !EventLog.empty(); }, 100));
+        ASSERT_EQ(EventLog.size(), 1);
+        EXPECT_EQ(EventLog.front().about.unit, baseAttacks ? &base : &plane);
+        EXPECT_EQ(EventLog.front().about.value, TargetEscaped);
+    }
+}
+
 TEST_F(Ends, WhenFuelIsSpentTheJournalSaysWhetherABaseHadRoom) {
     auto fallsFor = [&](int reason) {
         const Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 0, 500));

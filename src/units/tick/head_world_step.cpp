@@ -167,25 +167,31 @@ void HeadStep::FollowTerrain() {
     if (matters(terrain) || matters(terrainBefore)) ResetContacts(unit);
 }
 
-// Whoever attacks with the leader loses the target with him, and he alone says so.
-bool LeaderAttacked(const Unit& unit, const Unit* target) {
-    const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
-    if (!leader || !target) return false;
-    return std::ranges::any_of(leader->CurrentOrder, [&](const UnitOrder& order) { return order.target == target; }) ||
-           std::ranges::any_of(leader->DoneOrders, [&](const UnitOrder& done) {
+bool Attacked(const Unit* unit, const Unit* target) {
+    if (!unit || !target) return false;
+    return std::ranges::any_of(unit->CurrentOrder, [&](const UnitOrder& order) { return order.target == target; }) ||
+           std::ranges::any_of(unit->DoneOrders, [&](const UnitOrder& done) {
                return done.targetUID == target->UID && done.created == CurrentWorldTick();
            });
+}
+
+// Whoever attacks with the leader or the host loses the target with them, and they alone say so.
+bool OthersTell(const Unit& unit, const OrdersOutcome& outcome) {
+    return outcome.end == TargetEscaped &&
+           (Attacked(GetLeaderToFollow(unit), outcome.attackedUnit) || Attacked(unit.Host, outcome.attackedUnit));
 }
 
 void HeadStep::ReportOrdersDone() {
     const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
     // The guest's way ashore still stands in the list, that of an aircraft home, or the one back to the leader.
     const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
-    const bool followsAgain = outcome.end != CarriedOut && next == otFollow &&
-                              !(outcome.end == TargetEscaped && LeaderAttacked(unit, outcome.attackedUnit));
-    const bool wentInVain = unit.Type->AutoReturn && (outcome.end == NoWayThere || outcome.end == ShortOfFuel);
+    const bool followsAgain = outcome.end != CarriedOut && next == otFollow;
+    const bool lostTarget = outcome.end == TargetEscaped && next != otAttack;
+    const bool wentInVain =
+        unit.Type->AutoReturn && (lostTarget || outcome.end == NoWayThere || outcome.end == ShortOfFuel);
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
-    if (tells && (outcome.end == NoLandingThere || turnsBack)) PostNotice(unit, OrdersDoneEvent, outcome.end);
+    if (tells && (outcome.end == NoLandingThere || turnsBack) && !OthersTell(unit, outcome))
+        PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)

@@ -765,6 +765,34 @@ TEST_F(Clicks, LandGunsThatFireAtWhoComesToTakeTheCityOrTheBaseBack) {
     }
 }
 
+// In the middle they would never fire. Once troops of their own stand there, they mustn't.
+TEST_F(Clicks, LandMissilesThatAreFiredAtTheCityOrTheBaseInland) {
+    const City& coast = CityNamed("Algiers");
+    SetRelationInBothWorlds(coast.Owner, RelationWar);
+    Stock(LocalPlayer, "TacticalMissile", 10);
+    Unit &city = *CityNamed("Marrakesh").CityUnit.reference,
+         &base = Add("Airfield", coast.Owner, Near("Algiers", 0, 250));
+    Add("Drone", LocalPlayer, base.Position);  // sees for them
+    ASSERT_TRUE(Play([&] { return base.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    auto landAt = [&](Unit& target) -> Unit& {
+        Unit &ship = Add("LandingShip", LocalPlayer, Near(target.City ? "Casablanca" : "Algiers", -40, -60)),
+             &lorry = Add("MissileTruck", LocalPlayer, Near("Madrid", -80, 60));
+        PutAboard(ship, lorry);
+        Choose(ship);
+        EXPECT_TRUE(Click(RightUp, target.Position, &target).accepted);
+        return lorry;
+    };
+    for (Unit* target : {&base, &city}) {
+        const Unit& lorry = landAt(*target);
+        const auto isItsOwn = [&](const UnitNode& node) { return node.unit->Host == &lorry; };
+        EXPECT_TRUE(Play([&] { return std::ranges::any_of(referenceWorld->missiles, isItsOwn); }, 6000));
+    }
+    Add("Infantry", LocalPlayer, city.Position);
+    ASSERT_TRUE(Play([&] { return city.BesiegedSince >= 0; }, 300));
+    const Unit& lorry = landAt(city);
+    EXPECT_TRUE(Play([&] { return DistanceKmToUnit(lorry, &city) < 10; }, 6000));
+}
+
 // The rest of its region falls while they are at sea, and enemies may still stand there.
 TEST_F(Clicks, LandTheTroopsAlsoWhenTheCityHasFallenToTheirOwnSide) {
     const City& city = CityNamed("Algiers");

@@ -145,7 +145,8 @@ void OrderPatrol(const Unit& host, Unit& guest, const GlobePoint& point) {
 
 void GiveFirstOrders(Unit& host, Unit& guest, const GlobePoint& point, const Release& release) {
     if (IsToAttack(host, guest, release)) {
-        UnitOrder attack = InitUnitOrder(otAttack, point, release.target);
+        const bool firesFromBeach = release.deployAtPoint && release.target && release.target->City;
+        UnitOrder attack = InitUnitOrder(otAttack, firesFromBeach ? release.target->Position : point, release.target);
         attack.opt.rebuildsMissile = release.rebuildsMissile;
         guest.CurrentOrder.push_front(attack);
         return;

@@ -16,7 +16,8 @@ PlayerSet GetTakerMask(const Unit& unit, bool wantAll);     // the besiegers, on
 bool IsTakenBySideOf(const Unit& unit, int player);
 // An order against the city that was given at that tick is settled since.
 bool HasBeenTakenSince(const Unit& city, int64_t tick, int player);
-// Troops do, and the guns that are set down with them: they fire by themselves at whom they meet there.
+// Troops do, and the guns that are set down with them: they fire by themselves at whom they meet there. Who must stand
+// still to fire does so from afar, until his own side stands there.
 bool GoesToTake(const Unit& unit, const Unit& target);
 bool HasHostileIntentToward(const Unit& unit, int player);
 

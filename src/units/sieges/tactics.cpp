@@ -11,6 +11,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
+#include "units/combat/weapon_choice.h"
 #include "units/movement/motion.h"
 #include "units/placement.h"
 #include "units/sieges/siege.h"
@@ -128,6 +129,7 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
 
 bool GoesToTake(const Unit& unit, const Unit& target) {
     if (target.Type->TimeToOccupyMult <= 0) return false;
+    if (MustStandToFire(unit) && !(GetBesiegerMask(target, false) & GetSideMask(unit.Owner))) return false;
     return Occupies(unit) || (unit.Type->UnitClass == GroundClass && unit.Type->AutoAttack);
 }
 

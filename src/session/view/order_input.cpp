@@ -570,15 +570,20 @@ static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
 
 bool CannotReturn(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
-    const Unit& traveller = order.subject ? *order.subject : *preview.unit;
+    // An aircraft in the air takes its troops there itself.
+    const bool setsDown =
+        order.subject && order.subject->Type->UnitClass == GroundClass && IsFlyingClass(preview.unit->Type->UnitClass);
+    const Unit& traveller = order.subject && !setsDown ? *order.subject : *preview.unit;
     const bool landsThere = order.target && CanHostUnit(*order.target, traveller);
     if (GetFullRange(traveller) <= 0 || landsThere) return false;
     const bool strikes = order.kind == otAttack || IsStrike(preview);
-    const float saved = strikes ? GetStrikeDistance(traveller, order.target) * RadiansPerKm : 0;
+    const float savedKm = setsDown  ? GetBoardTolerance(traveller, *order.subject)
+                          : strikes ? GetStrikeDistance(traveller, order.target)
+                                    : 0;
     Route way;
     way.SetStraight(GetTopCarrier(traveller).Position, GetGoal(preview));
     Vec3 farthest;
-    way.PointAtLength(std::max(0.0f, way.total - saved), farthest);
+    way.PointAtLength(std::max(0.0f, way.total - savedKm * RadiansPerKm), farthest);
     return !CanReachAndReturnToHost(traveller, farthest);
 }
 

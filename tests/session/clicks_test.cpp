@@ -509,22 +509,24 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
     }
 }
 
-// Also when it isn't the first of them, and when it has to come nearer.
+// Also when it isn't the first of them, when it has to come nearer, and when its picture reaches over the shore.
 TEST_F(Clicks, OnAShipAmongThoseWhoAreChosenBringTheTroopsAboard) {
     for (const uint32_t button : {RightUp, LeftUp})
-        for (const float km : {90.0f, 400.0f}) {
+        for (const float km : {40.0f, 90.0f, 400.0f}) {
             std::vector<Unit*> all;
             for (const float east : {0.0f, 40.0f})
                 all.push_back(&Add("LandingShip", LocalPlayer, Near("Algiers", east, 20 - km)));
-            const Unit& host = *all.back();
+            Unit& host = *all.back();
+            for (Unit* ship : all) PutAboard(*ship, Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
             for (int i = 0; i < 8; i++)
                 all.push_back(&Add("Infantry", LocalPlayer, Near("Algiers", 5.0f * float(i), 20)));
             Choose(all);
             TheHud().toggles.open[MoveButton] = button == LeftUp;
-            EXPECT_TRUE(Click(button, host.Position, all[1]).accepted);
+            EXPECT_TRUE(Click(button, Near("Algiers", 40, 50 - km), &host).accepted);
             TheHud().toggles.open[MoveButton] = false;
-            EXPECT_TRUE(Play([&] { return host.Hosted.size() == 8; }, 4000))
+            EXPECT_TRUE(Play([&] { return host.Hosted.size() == 9; }, 4000))
                 << button << ", " << km << " km: " << host.Hosted.size();
+            EXPECT_EQ(all.front()->Hosted.size(), 1u);
         }
 }
 

@@ -67,6 +67,7 @@ int TranslateLaunch(int command, const Unit& unit) {
 struct OrderedUnits {
     std::vector<Unit*> units;
     bool several = false;
+    const Unit* boarded = nullptr;  // one of them, which others are sent aboard: the click means the ship's own place
 };
 
 // Whether his group fires with him, at the same target or those around it.
@@ -89,14 +90,16 @@ std::vector<Unit*> ChooseAttackers(Unit& leader, std::vector<Unit*> chosen, int 
 
 // The ship that troops are sent aboard comes first: it stays, and what they ask of it isn't taken back by its own
 // order.
-void LetShipWait(std::vector<Unit*>& units) {
+const Unit* LetShipWait(std::vector<Unit*>& units) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const auto ship = std::ranges::find(units, hovered);
-    if (ship == units.end() || !IsShip(**ship)) return;
+    if (ship == units.end() || !IsShip(**ship)) return nullptr;
     const auto boards = [&](const Unit* unit) {
         return unit->Type->UnitClass == GroundClass && CanHostUnit(*hovered, *unit);
     };
-    if (std::ranges::any_of(units, boards)) std::rotate(units.begin(), ship, std::next(ship));
+    if (std::ranges::none_of(units, boards)) return nullptr;
+    std::rotate(units.begin(), ship, std::next(ship));
+    return hovered;
 }
 
 // A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked, and not every
@@ -119,7 +122,7 @@ OrderedUnits ChooseOrderedUnits(int command) {
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
         if (unit != first && IsUnitOwnedByLocalPlayer(*unit)) ordered.units.push_back(unit);
-    if (command == CursorMove) LetShipWait(ordered.units);
+    if (command == CursorMove) ordered.boarded = LetShipWait(ordered.units);
     return ordered;
 }
 
@@ -520,7 +523,7 @@ void ForgetUnitInPreviews(const Unit& unit) {
 
 static void PreviewOrdersOf(const OrderedUnits& ordered) {
     ClearOrderPreview();
-    const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
+    const std::optional<GlobePoint> cursor = ordered.boarded ? ordered.boarded->Position : GetMapPointAtMouse();
     if (!cursor) return;
     const int armed = GetArmedCommand(GetHudPanelToggles());
     std::vector<RefusedOrder> refused;
@@ -641,14 +644,19 @@ void IssuePreviewOrders() {
 }
 
 void IssueOrdersAtCursor() {
-    const std::optional<GlobePoint> cursor = GetMapPointAtMouse();
+    std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     const Unit* shown = GetSelectedUnit();
     if (!cursor || !shown) return;
     const int armed = GetArmedCommand(GetHudPanelToggles());
-    const bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY), atPrize = CanBeTaken(GetLiveHoveredHudUnit());
+    bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
+    const bool atPrize = CanBeTaken(GetLiveHoveredHudUnit());
     const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
-    auto [units, several] = ChooseOrderedUnits(launches ? armed : CursorMove);
+    auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (units.empty()) return;
+    if (boarded) {
+        cursor = boarded->Position;
+        atLand = false;
+    }
     if ((atLand || atPrize) && !launches && !several && IsShip(*units.front()))
         units = ChooseLandingShips(*units.front(), atLand ? *cursor : GetKnownPlace(*GetLiveHoveredHudUnit()));
     if (atLand && several && std::ranges::any_of(units, LandsTroops)) std::erase_if(units, FetchesHovered);

@@ -685,6 +685,32 @@ TEST_F(War, InterceptorsLeaveWarheadsAloneThatFallOnOthers) {
     }
 }
 
+TEST_F(War, InterceptorsMeetTheWarheadsThatFallTowardsThem) {
+    Stock(enemy, "AbmInterceptor", 16);
+    const Unit& site = Add("InterceptorSite", enemy, Near("Moscow", 0, 300));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
+    Attack(Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)), *CityNamed("Moscow").CityUnit.reference);
+    std::map<uint32_t, float> nearest;
+    float behind = 0;
+    Play(
+        [&] {
+            bool fly = false;
+            for (const UnitNode& node : referenceWorld->missiles) {
+                const Unit* warhead = GetAttackTarget(*node.unit);
+                if (node.unit->Host != &site || !warhead) continue;
+                fly = true;
+                const float apart = DistanceKm3DToLocation(*node.unit, warhead->Position);
+                float& least = nearest.try_emplace(node.unit->UID, apart).first->second;
+                least = std::min(least, apart);
+                behind = std::max(behind, apart - least);
+            }
+            return !fly && !nearest.empty() && ListWarheadsInFlight().empty();
+        },
+        9000);
+    EXPECT_GE(nearest.size(), 4u);
+    EXPECT_LT(behind, 10) << "km that a warhead has got away from one that it had passed";
+}
+
 TEST_F(War, TheWarheadsOfAMissileSeekNobodyBesideAFriendsCity) {
     ResearchEverything();
     const int partner = CityNamed("Cairo").Owner;

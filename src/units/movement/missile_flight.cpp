@@ -144,7 +144,10 @@ class FlightStep {
 
     void Move() {
         if (type.Ballistic) return StepAlongRoute(missile, dt, false);
-        const float targetHeight = order.target ? order.target->Position.height : order.point.height;
+        // A warhead falls faster than an interceptor flies, which therefore has to go straight to where they meet.
+        const Unit* target = order.target;
+        const bool falls = target && target->MissileType && target->MissileType->Ballistic;
+        const float targetHeight = target && !falls ? target->Position.height : order.point.height;
         float height = missile.Position.height, time = dt;
         if (const float climb = targetHeight - height; climb != 0) {
             const float way = missile.Route->total * KmPerRadian;

@@ -179,6 +179,31 @@ TEST_F(War, ABaseAnswersItsAttackerWithoutItsNuclearBombers) {
         3000));
 }
 
+TEST_F(War, ABomberThatHasLostItsBaseStrikesWhatItIsToldToBeforeWhatItAttacksByItself) {
+    Stock(LocalPlayer, "NuclearBomb", 16);
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    RequestUnitWeaponConfig(base, Type("Bomber"), FindWeaponConfig(*Type("Bomber"), "Nuclear bombs"));
+    Add("SupplyShip", LocalPlayer, AtSea(0));  // it sees the other one
+    Add("SupplyShip", enemy, AtSea(-90));
+    Play(30);
+    Unit& bomber = *FindHostedUnitOfType(base, *Type("Bomber"), true);
+    GiveOrder(base, InitTargetOrder(AtSea(900), &bomber, nullptr), true);
+    ASSERT_TRUE(Play([&] { return bomber.OnMap; }, 1000));
+    RequestDestroy(base);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(bomber, otAttack); }, 3000));
+
+    std::vector<Unit*> told, targets;
+    for (const char* name : {"Moscow", "Kyiv"}) {
+        told.push_back(CityNamed(name).CityUnit.reference);
+        Attack(bomber, *told.back());
+        Play(30);
+    }
+    for (const UnitOrder& order : bomber.CurrentOrder)
+        if (!order.automatic) targets.push_back(order.target);
+    EXPECT_EQ(targets, told);
+    EXPECT_EQ(bomber.CurrentOrder.front().target, told.front());
+}
+
 TEST_F(War, ANewTypeOfAircraftTakesTheBestWeaponsOfItsDayInOldBasesToo) {
     Technology* order[] = {FindTechnologyByName("M_GuidedBomb", true), FindTechnologyByName("U_StealthBomber", true)};
     for (WorldState* world : {headWorld, referenceWorld}) {

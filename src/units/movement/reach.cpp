@@ -287,7 +287,7 @@ float EstimateOrderTime(const Unit& unit, const UnitOrder& order) {
         time += GetApproachTime(unit, order);
         if (!KeepsEarlierAttacks(unit, order)) return time;
         for (const UnitOrder& other : unit.CurrentOrder)
-            if (other.kind == otAttack) time += queue.WaitForWeapon(other.target);
+            if (other.kind == otAttack && !other.automatic) time += queue.WaitForWeapon(other.target);
         time += queue.WaitForWeapon(order.target);
     }
     return time;

@@ -163,8 +163,8 @@ class OrderGiving {
         if (MovesByItself(*unit.Type)) DropPatrol();
         if (order.target) CountAsTarget(*order.target);
         if (KeepsEarlierAttacks(unit, order)) {
-            Insert(std::ranges::find_if(orders, [](const UnitOrder& other) { return other.kind != otAttack; }));
-            return;
+            return Insert(std::ranges::find_if(
+                orders, [](const UnitOrder& other) { return other.kind != otAttack || other.automatic; }));
         }
         Remove({otAttack});
         const OrderKind change = GetStateSwitchOrder(*unit.Type, AttackShift);

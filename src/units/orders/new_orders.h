@@ -75,7 +75,7 @@ void CancelOrders(Unit& unit, bool request);
 bool RemoveOrdersOfKind(Unit& unit, OrderKind kind, const Unit* target = nullptr);
 // Asks for the unit's list without the orders of the kind, if it has any; those that it has asked for already count.
 void RequestOrderRemoval(Unit& unit, OrderKind kind);
-// The attack joins those that lead the list.
+// The attack joins those that lead the list, before what the unit attacks by itself.
 bool KeepsEarlierAttacks(const Unit& unit, const UnitOrder& attack);
 
 // When a leader stops attacking so do its followers, and those that a unit has launched.

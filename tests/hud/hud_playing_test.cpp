@@ -756,6 +756,31 @@ TEST_F(HudPlaying, OfAnArmyInHandTheFirstGoesAboard) {
     EXPECT_EQ(FindOrderOfKind(ship, otLaunchAircraft)->subject->Type, &tank);
 }
 
+TEST_F(HudPlaying, LaunchKeysKeepTheirTypesUntilTheseHaveLeft) {
+    const GlobePoint sea(0.49f, 0.25f);
+    game.LookAt(sea.mapX, sea.mapY, 12);
+    Unit& ship = *game.AddUnit("LandingShip", 0, sea.mapX, sea.mapY);
+    for (const char* type : {"Infantry", "Infantry", "Tank"}) {
+        Unit* guest = NewUnit(FindUnitTypeByName(type, true), 0, nullptr);
+        PrepareUnitWithoutReserve(*guest, nullptr, sea.mapX, sea.mapY);
+        RequestCreate(*guest, &ship, false);
+        FreeUnit(guest);
+    }
+    ASSERT_TRUE(game.RunUntil([&] { return ship.Hosted.size() == 3; }, 100));
+    const std::optional<ScreenPoint> shore = FindBeachOfACityNear(ship);
+    ASSERT_TRUE(shore);
+    Select(ship);
+    game.Press("q");
+    for (int click = 0; click < 2; click++) game.Click(*shore);
+    game.Frames(30);
+    game.Press("w");
+    game.Click(*shore);
+    const auto isSent = [&](const HostedEntry& guest) {
+        return std::ranges::count(GetLatestOrders(ship), guest.unit, &UnitOrder::subject) > 0;
+    };
+    EXPECT_TRUE(game.RunUntil([&] { return std::ranges::all_of(ship.Hosted, isSent); }, 60));
+}
+
 TEST_F(HudPlaying, TheReserveKeepsItsPlaces) {
     for (WorldState* world : {headWorld, referenceWorld})
         for (const char* type : {"Tank", "Infantry", "Artillery", "SupplyColumn", "Frigate"})

@@ -282,11 +282,7 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     if (GoesItself(unit, atLand)) return CursorMove;
     const int armed = GetArmedCommand(GetHudPanelToggles());
     if (IsLaunch(armed)) return TranslateLaunch(armed, unit);
-    const int cargo = ChooseHostedSlotForOrder(unit, deeper);
-    if (cargo != CursorMove) return cargo;
-    // Troops that have their orders aren't offered any more, but they are what a click on the shore means.
-    const bool allAreOrdered = CountTroopsAboard(unit) > 0 && FindLackOfGuests(unit, 0) == OrderRefusal::AllAreOrdered;
-    return allAreOrdered ? int(CursorLaunchFirst) : int(CursorMove);
+    return ChooseHostedSlotForOrder(unit, deeper);
 }
 
 bool LandsTroops(const Unit* unit) { return IsShip(*unit) && CountTroopsAboard(*unit) > 0; }

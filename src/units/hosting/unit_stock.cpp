@@ -60,9 +60,13 @@ std::vector<HostedTypeCount> ListHostedUnitTypes(const Unit& unit, size_t max, b
     ForEachHostedType(unit, true, [&](const UnitTypeCountNode& node, int slot) {
         int32_t count = CountGuests(
             unit, false, [&](const Unit& guest) { return guest.Type == node.type && !launching.IsMarked(guest); });
-        bool listed = count > 0 || (!onlyPresent && slot != unit.Type->CarrySlot);
-        if (listed && types.size() < max) types.push_back({node.type, count, node.count});
+        // Cargo keeps its place until the last of its type has left.
+        const bool listed = slot == unit.Type->CarrySlot ? CountGuests(unit, false, IsOfType(node.type)) > 0
+                                                         : count > 0 || !onlyPresent;
+        if (listed) types.push_back({node.type, count, node.count});
     });
+    if (types.size() > max) std::erase_if(types, [](const HostedTypeCount& entry) { return entry.count <= 0; });
+    if (types.size() > max) types.resize(max);
     return types;
 }
 

@@ -275,12 +275,10 @@ std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
 
 OrderRefusal FindLackOfGuests(const Unit& host, size_t slot) {
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(host);
-    const UnitType* type = slot < types.size() ? types[slot].type : nullptr;
-    if (type && types[slot].count > 0) return OrderRefusal::None;
-    // Cargo that has its orders isn't listed any more.
-    const bool anyLeaves =
-        type ? std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) { return guest.unit->Type == type; })
-             : types.empty() && HasOrderOfKind(host, otLaunchAircraft);
+    if (slot >= types.size()) return OrderRefusal::NobodyAboard;
+    if (types[slot].count > 0) return OrderRefusal::None;
+    const bool anyLeaves = std::ranges::any_of(
+        host.Hosted, [&](const HostedEntry& guest) { return guest.unit->Type == types[slot].type; });
     return anyLeaves ? OrderRefusal::AllAreOrdered : OrderRefusal::NobodyAboard;
 }
 

@@ -686,6 +686,23 @@ TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {
     }
 }
 
+TEST_F(War, WhatIsFiredAtATankHitsItWhereItHasDrivenMeanwhile) {
+    Stock(LocalPlayer, "TacticalMissile", 4);
+    Stock(LocalPlayer, "GuidedBomb", 4);
+    for (const auto& [name, config, away] :
+         {std::tuple("MissileTruckReady", "Conventional", 250.f), {"StealthBomber", "Guided bombs", 150.f}}) {
+        Unit& tank = Add("Tank", enemy, Near("Madrid", 0, 100));
+        Add("Awacs", LocalPlayer, Near("Madrid", 20, 110));
+        Unit& shooter = Add(name, LocalPlayer, Near("Madrid", 0, 100 - away));
+        RequestUnitWeaponConfig(shooter, nullptr, FindWeaponConfig(*shooter.Type, config));
+        Play(30);
+        GiveOrder(tank, InitMoveOrder(Near("Madrid", 0, 400)), true);
+        const float power = tank.power;
+        Attack(shooter, tank);
+        EXPECT_TRUE(Play([&] { return !IsAlive(tank) || tank.power < power; }, 1500)) << name;
+    }
+}
+
 TEST_F(War, InterceptorsLeaveWarheadsAloneThatFallOnOthers) {
     ResearchEverything();
     const int neutral = CityNamed("Cairo").Owner;

@@ -28,14 +28,14 @@ static bool GetsAway(const Unit& target) {
 
 // Where a ballistic missile meets a target that moves: the last place on its way that is in range.
 static Vec3 LeadTarget(const Unit& launcher, const MissileType& type, const Unit& target, const Vec3& place,
-                       float distance) {
+                       float distance, float delay) {
     const float speed = GetProjectedValue(type, SpeedProperty, &launcher);
     if (speed <= 0 || !GetsAway(target)) return place;
     const float range = GetProjectedValue(type, RangeProperty, &launcher);
     const float targetSpeed = GetSpeedForUnit(*target.Type, target);
     Vec3 met = place;
     for (int i = 0; i < 10; i++) {
-        const Vec3 predicted = PredictMarch(target, distance / std::max(speed, targetSpeed));
+        const Vec3 predicted = PredictMarch(target, delay + distance / std::max(speed, targetSpeed));
         distance = DistanceKmToPoint(launcher, predicted);
         if (range < distance) break;
         met = predicted;
@@ -44,9 +44,9 @@ static Vec3 LeadTarget(const Unit& launcher, const MissileType& type, const Unit
 }
 
 static GlobePoint AimBallistic(const Unit& launcher, const MissileType& type, const GlobePoint& point,
-                               const Unit* target, float distance) {
+                               const Unit* target, float distance, float delay) {
     GlobePoint aim = point;
-    if (target) aim.SetFromVector(LeadTarget(launcher, type, *target, point.vector, distance));
+    if (target) aim.SetFromVector(LeadTarget(launcher, type, *target, point.vector, distance, delay));
     const Unit& shooter = launcher.MissileType && launcher.Host ? *launcher.Host : launcher;
     const bool leavesWater =
         &shooter != &launcher || type.SubwaterLaunch || GetEffectiveClass(shooter) != SubwaterClass;
@@ -67,7 +67,9 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
         else if (!targetUnit->MissileType)
             NoteAttacker(*targetUnit, *launcher, nullptr);
     }
-    const GlobePoint aim = type->Ballistic ? AimBallistic(*launcher, *type, target, targetUnit, distance) : target;
+    const GlobePoint aim = type->Ballistic ? AimBallistic(*launcher, *type, target, targetUnit, distance,
+                                                          GetTimeOnLauncher(*launcher, missileNumber))
+                                           : target;
     Unit* missile = ConstructMissile(type, launcher, launchMode, aim, targetUnit, aimedUnit, nullptr);
     if (Unit* known = ResolveDummyUnit(missile)) missile = known;
     BuildLaunchTrajectory(*missile, missileNumber);

@@ -12,4 +12,5 @@ Unit* LaunchMissile(Unit* launcher, MissileType* type, const GlobePoint& target,
                     float distance, int missileNumber, int launchMode);
 // How the missile leaves its launcher: a variant of its animation, -1 the usual one.
 void BuildLaunchTrajectory(Unit& missile, int variant);
-float GetLaunchFraction(const Unit& missile, float later);  // of the way out, after so much time
+float GetTimeOnLauncher(const Unit& launcher, int variant);  // before the missile flies
+float GetLaunchFraction(const Unit& missile, float later);   // of the way out, after so much time

@@ -134,6 +134,12 @@ bool FindModelLaunchPoint(const Unit& launcher, int index, const GlobePoint& tar
     return true;
 }
 
+float GetTimeOnLauncher(const Unit& launcher, int variant) {
+    const UnitModel* model = FindModel(launcher);
+    const bool shown = model && size_t(std::max(0, variant)) < model->definition.missiles.size();
+    return shown ? GetModelLaunchTimeForUnit(*launcher.Type, launcher) : 0;
+}
+
 void BuildLaunchTrajectory(Unit& missile, int variant) {
     Unit* launcher = missile.Host;
     if (!launcher || !launcher->Type || missile.CurrentOrder.empty()) return;

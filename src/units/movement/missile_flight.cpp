@@ -63,7 +63,15 @@ class FlightStep {
             if (!hadWay) AnnounceRoute(missile);
         }
         Move();
-        return IsUnderway(missile);
+        return IsUnderway(missile) || IsAheadOfTarget();
+    }
+
+    // It is where it thought to meet one that still comes.
+    bool IsAheadOfTarget() const {
+        constexpr float close = 30;
+        const Unit* target = order.target;
+        return !type.Ballistic && target && IsOperational(*target) && target->MissileType &&
+               target->MissileType->Ballistic && DistanceKm3DToLocation(missile, target->Position) > close;
     }
 
     // While it is shown with its launcher. True with what is left of the step when it is off.

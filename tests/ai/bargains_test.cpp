@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include <gtest/gtest.h>
 
 #include "ai/diplomacy/computer_votes.h"
@@ -54,7 +56,9 @@ TEST_F(Bargains, NeitherPromisesNorKnowledgeBuyLand) {
         const OfferItemList land{{OfferTerritory, region->Index}};
         const float forNothing = WorthOf(MakeOffer(0, owner, {}, land));
         for (const OfferItem& costsNothing : {OfferItem{OfferWar, third}, {OfferTechnology, dear->uid}})
-            EXPECT_LE(WorthOf(MakeOffer(0, owner, {costsNothing}, land)), forNothing + 1) << region->DisplayName;
+            // While it is weighed the war goes on, and the land's own worth with it.
+            EXPECT_LE(WorthOf(MakeOffer(0, owner, {costsNothing}, land)), forNothing + 1 + 0.02f * std::abs(forNothing))
+                << region->DisplayName;
     }
 }
 

@@ -160,8 +160,10 @@ static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
 
 static bool IsBesideOpenLand(const Unit& unit, const GlobePoint& point) {
     constexpr float Cell = 1.0f / 4096;
-    return !IsClosedTo(unit, point.mapX - Cell, point.mapY) || !IsClosedTo(unit, point.mapX + Cell, point.mapY) ||
-           !IsClosedTo(unit, point.mapX, point.mapY - 2 * Cell) || !IsClosedTo(unit, point.mapX, point.mapY + 2 * Cell);
+    for (float east : {-Cell, 0.0f, Cell})
+        for (float south : {-2 * Cell, 0.0f, 2 * Cell})
+            if (!IsClosedTo(unit, point.mapX + east, point.mapY + south)) return true;
+    return false;
 }
 
 // The raster is coarser than the ways: one over open land may lead through cells beyond the border, and soon back.

@@ -641,6 +641,18 @@ TEST_F(War, WhoGivesLandInWarLeavesThatLandAlone) {
     EXPECT_FALSE(garrison.CurrentOrder.empty());
 }
 
+// The way from Vienna follows the Danube, which is the border.
+TEST_F(War, TroopsGoRoundTheLandOfATreatyToTheirEnemy) {
+    SetRelationInBothWorlds(CityNamed("Budapest").Owner, RelationWar);
+    SetRelationInBothWorlds(enemy, RelationPeace);
+    for (WorldState* world : {referenceWorld, headWorld})
+        world->players[LocalPlayer].CeaseFire[enemy] = world->players[enemy].CeaseFire[LocalPlayer] = 1'000'000;
+    Unit& tank = Add("Tank", LocalPlayer, CityNamed("Vienna").Position);
+    const GlobePoint& goal = CityNamed("Budapest").Position;
+    Move(tank, goal);
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(tank, goal) < 50; }, 10000));
+}
+
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     const int32_t people = PeopleOf("Moscow");

@@ -27,6 +27,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
+#include "session/interceptions.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"
@@ -168,12 +169,15 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
     EventLogEntry* news = FindNewsOfStrike(*city.City);
     if (!news) return;
     const std::string before = ExplainPause(*news);
+    if (city.Owner == LocalPlayer) news->gap = std::max(news->gap, FindDefenceGap(strike.attacker, city));
     AddStriker(*news, strike.attacker, strike.type);
     RewordPauseNews(before, ExplainPause(*news));
 }
 
-void TellOfNuclearDeath(const StrikeFacts& strike, const Unit& unit) {
-    if (!InHeadWorld() && strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
+void TellOfDeath(const StrikeFacts& strike, const Unit& unit) {
+    if (InHeadWorld()) return;
+    if (strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
+    if (unit.Owner == LocalPlayer) NoteDefenceGap(unit, FindDefenceGap(strike.attacker, unit));
 }
 
 // The cloud is drawn far wider than the blast reaches.
@@ -283,8 +287,10 @@ void ListenForWorldNotices() {
         constexpr int DeployedText = 3690;
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
     });
+    Happened.worldsOpened.Tell(ForgetLaunches);
+    Happened.missileFired.Tell(NoteLaunch);
     Happened.peopleKilled.Tell(TellWhoStruck);
-    Happened.unitKilled.Tell(TellOfNuclearDeath);
+    Happened.unitKilled.Tell(TellOfDeath);
     Happened.allyStruck.Tell(TellOfTreason);
     Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);

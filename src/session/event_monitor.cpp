@@ -200,6 +200,7 @@ enum {
     KillerReachText = 4721,
     OurDeedText = 4722,
     OneBlastText = 4993,
+    DefenceGapText = 4994,  // and those of the further gaps
     NoBaseHadRoomText = 4738,
     FuelSpentText = 4739,
     DroppedText = 4750,
@@ -318,6 +319,19 @@ struct NuclearDeath {
     bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
 };
 std::vector<NuclearDeath> NuclearDeaths;
+
+struct UnstoppedStrike {
+    const Unit* lost;
+    DefenceGap gap;
+    int64_t tick;
+    bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
+};
+std::vector<UnstoppedStrike> UnstoppedStrikes;
+
+DefenceGap GetDefenceGap(const EventParams& event) {
+    const auto strike = std::ranges::find(UnstoppedStrikes, event.unit2, &UnstoppedStrike::lost);
+    return strike != UnstoppedStrikes.end() && strike->IsRecent() ? strike->gap : DefenceGap::Untold;
+}
 
 // A group stands in a wide ring, and whoever comes from one side has few of its guns against him.
 bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
@@ -475,7 +489,8 @@ EventLogEntry* FindLikeEntry(Test&& isLike) {
 }
 
 std::string Compose(const EventLogEntry& entry, const std::string& event) {
-    const std::string text = AddStrikers(Counted(event, entry.count), entry.strikers);
+    std::string text = AddStrikers(Counted(event, entry.count), entry.strikers);
+    if (entry.gap != DefenceGap::Untold) text = FormatText(GetUIString(DefenceGapText + int(entry.gap) - 1), text);
     return entry.oneBlast ? FormatText(GetUIString(OneBlastText), text) : text;
 }
 
@@ -514,7 +529,7 @@ void LeadTo(EventLogEntry& entry, const EventParams& event, const GlobePoint& pl
 }
 
 // What is counted adds up. A click shows the latest.
-bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place, bool oneBlast) {
+bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place, bool oneBlast, DefenceGap gap) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
@@ -523,6 +538,7 @@ bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& 
     });
     if (!like) return false;
     like->oneBlast |= oneBlast;
+    like->gap = std::max(like->gap, gap);
     EventParams latest = params;
     if (adds) latest.value += like->about.value;
     std::erase_if(EntriesAbout, [&](const auto& about) { return about.second == like; });
@@ -616,6 +632,7 @@ EventCode* FindEventCode(int code) {
 void ClearEventLog() {
     EntriesAbout.clear();
     NuclearDeaths.clear();
+    UnstoppedStrikes.clear();
     EventLog.clear();
     Happened.journalCleared();
 }
@@ -684,6 +701,11 @@ void NoteNuclearDeath(const Unit& unit, int attacker) {
     NuclearDeaths.push_back({&unit, attacker, GetCurrentWorld()->tick});
 }
 
+void NoteDefenceGap(const Unit& unit, DefenceGap gap) {
+    std::erase_if(UnstoppedStrikes, [](const UnstoppedStrike& strike) { return !strike.IsRecent(); });
+    if (gap != DefenceGap::Untold) UnstoppedStrikes.push_back({&unit, gap, GetCurrentWorld()->tick});
+}
+
 void NoteInJournal(const std::string& news, const GlobePoint& place, const std::string& remark) {
     if (LocalPlayer < 0 || !GetCurrentWorld()) return;
     const bool isSomewhere = CurrentMap && (place.mapX != 0 || place.mapY != 0);
@@ -710,10 +732,12 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     const GlobePoint& place = isAtCity ? params.city->Position : position;
     const bool isQuiet = number == EventCode::Silent || IsReliefNotice(number, params.value);
     const bool oneBlast = code->ownLoss && FellInOneBlast(params, place);
-    if (!JoinWithLikeEvent(number, params, place, oneBlast)) {
+    const DefenceGap gap = code->ownLoss ? GetDefenceGap(params) : DefenceGap::Untold;
+    if (!JoinWithLikeEvent(number, params, place, oneBlast, gap)) {
         EventLog.push_front({EventLogEntry::Plain, "", world.tick, {}, {}, UITick, isQuiet ? 0 : number});
         EventLogEntry& entry = EventLog.front();
         entry.oneBlast = oneBlast;
+        entry.gap = gap;
         entry.text = Compose(entry, FormatEvent(number, params));
         LeadTo(entry, params, place);
     }

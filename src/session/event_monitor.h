@@ -10,6 +10,7 @@
 #include "core/memory/by_player.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
+#include "session/interceptions.h"
 
 class BitExchange;
 struct City;
@@ -78,6 +79,7 @@ struct EventLogEntry {
     int count = 1;         // of like events that it stands for
     CityStrikers strikers{};
     bool oneBlast = false;  // it destroyed several of the player's
+    DefenceGap gap = DefenceGap::Untold;
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
@@ -87,4 +89,5 @@ const EventLogEntry& GetLatestNews();       // of a log that isn't empty
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
 void NoteNuclearDeath(const Unit& unit, int attacker);  // before the news of the loss, which then says so
+void NoteDefenceGap(const Unit& unit, DefenceGap gap);  // likewise
 void ClearEventLog();

@@ -55,6 +55,12 @@ bool Fires(const char* shooter, const char* missile) {
     });
 }
 int32_t PeopleOf(const char* city) { return CityNamed(city).Population.reference; }
+std::vector<const Unit*> ListWarheadsInFlight() {
+    std::vector<const Unit*> found;
+    for (const UnitNode& node : referenceWorld->missiles)
+        if (node.unit->MissileType->Name == "NuclearWarhead") found.push_back(node.unit);
+    return found;
+}
 
 TEST_F(War, ABaseSendsFightersAgainstADistantBomberAtHomeAndAtAnAlly) {
     SetRelationInBothWorlds(CityNamed("Cairo").Owner, RelationPartnership);
@@ -492,6 +498,30 @@ TEST_F(War, TheNewsOfALossSaysWhenOneBlastHitSeveral) {
         << EventLog.front().text;
 }
 
+TEST_F(War, TheNewsOfAStrikeSayWhyNoInterceptorStoppedIt) {
+    Stock(enemy, "IntercontinentalMissile", 16);
+    auto strike = [&](const char* news, const char* reason) {
+        ClearEventLog();
+        Add("RadarStation", LocalPlayer, Near("Madrid", 4, 4));
+        for (const float east : {60.f, 70.f})
+            Attack(Add("MissileSilo", enemy, Near("Moscow", east, 0)), *CityNamed("Madrid").CityUnit.reference);
+        auto isSaid = [&] {
+            return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
+                return entry.text.find(news) != std::string::npos && entry.text.find(reason) != std::string::npos;
+            });
+        };
+        EXPECT_TRUE(Play(isSaid, 5000)) << reason;
+        Play([] { return ListWarheadsInFlight().empty(); }, 5000);
+    };
+    strike("Madrid struck", ". No interceptor site of ours reaches there");
+    Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 300));
+    strike("lost near Madrid", ". Our interceptor sites there had none left or weren't ready");
+    Stock(LocalPlayer, "AbmInterceptor", 16);
+    const Unit& site = Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 310));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
+    strike("lost near Madrid", ". Our interceptors missed");
+}
+
 TEST_F(War, TheNewsOfALossNamesTheWeaponWhenNobodySawTheAttacker) {
     Unit& boat = Add("LandingShip", LocalPlayer, AtSea(0));
     Attack(Add("AttackSubmarine", enemy, AtSea(30)), boat);
@@ -673,12 +703,6 @@ void ResearchEverything() {
     for (Technology* technology : Technologies.all)
         for (auto& half : technology->progress) half.fill(technology->points);
     RecomputeProjectedValues(-1);
-}
-std::vector<const Unit*> ListWarheadsInFlight() {
-    std::vector<const Unit*> found;
-    for (const UnitNode& node : referenceWorld->missiles)
-        if (node.unit->MissileType->Name == "NuclearWarhead") found.push_back(node.unit);
-    return found;
 }
 
 TEST_F(War, TheWarheadsOfAMissileStrikeNobodyWhoIsAtPeace) {

@@ -9,10 +9,11 @@
 #include "render/map_camera.h"
 #include "render/unit_display.h"
 #include "render/unit_view.h"
+#include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
-#include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 
@@ -73,8 +74,7 @@ void KeepOff(Standing& standing, const Box& taken) {
 }
 
 bool CanStandAt(const Unit& unit, const GlobePoint& place) {
-    if (IsFlyingClass(unit.Type->UnitClass)) return true;
-    return IsOnWater(place) == IsOnWater(unit.Position);
+    return SuitsTerrainAt(place.mapX, place.mapY, *unit.Type);
 }
 
 void StepAside(Standing& standing, const MapStruct& map) {

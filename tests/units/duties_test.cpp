@@ -1,5 +1,6 @@
 #include <set>
 
+#include "net/messages/departure.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
 #include "net/messages/unit_settings.h"
@@ -57,6 +58,17 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
     EXPECT_FALSE(city.Taken.reference || city.Taken.head);
+}
+
+// It is at peace with all by then.
+TEST_F(Duties, WhoTakesACityOfANationThatHasGivenUpIsToldSo) {
+    const City& city = CityNamed("Moscow");
+    BroadcastPlayerSurrender(enemy);
+    Play(20);
+    Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
+    TheSpeedDial->speeds.fill(4);
+    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 3000));
+    EXPECT_TRUE(WasTold(2168));
 }
 
 // Only who stands near a city holds it, and bombs meet the one in its middle first.

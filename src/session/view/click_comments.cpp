@@ -108,7 +108,8 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || nearest->Taken.reference || !IsAtWarWith(LocalPlayer, nearest->Owner)) return;
+    if (!nearest || nearest->Taken.reference) return;
+    if (!IsAtWarWith(LocalPlayer, nearest->Owner) && !HasSurrendered(nearest->Owner)) return;
     if (distance > GetSiegeReach(unit, *nearest->CityUnit.reference)) Comment(TooFarText, nearest->ShownName);
 }
 

@@ -218,7 +218,7 @@ void TakeCity(Unit& unit, PlayerSet players) {
         if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
         if (IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
-        else if (IsAtWarWith(player, unit.Owner) && players.Has(player))
+        else if ((IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner)) && players.Has(player))
             SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
     }
 }

@@ -13,6 +13,7 @@
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/tick/reactions.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
 
@@ -22,6 +23,7 @@ void ApplyPeaceToForces(int player, int other) {
         if (node.unit->Owner != player) continue;
         RemoveOrdersAgainstPlayer(*node.unit, other);
         ResetWarPlanState(*node.unit, false);
+        if (world.isHead) LookForWayRound(*node.unit, other);
     }
     if (world.isHead) return;
     if (player == LocalPlayer) StopPlansAgainstPlayer(other);

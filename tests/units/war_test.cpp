@@ -683,6 +683,36 @@ TEST_F(War, TroopsGoRoundTheLandOfATreatyToTheirEnemy) {
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(tank, goal) < 50; }, 10000));
 }
 
+TEST_F(War, AnArmyUnderWayGoesRoundTheLandThatPeaceCloses) {
+    SetRelationInBothWorlds(CityNamed("Belgrade").Owner, RelationWar);
+    Unit& mover = Add("Tank", LocalPlayer, Near("Berlin", 20, 0));
+    Unit& attacker = Add("Tank", LocalPlayer, Near("Berlin", -20, 0));
+    Unit& insider = Add("Tank", LocalPlayer, Near("Warsaw", -60, 0));
+    GiveOrder(mover, {InitMoveOrder(CityNamed("Belgrade").Position), InitMoveOrder(CityNamed("Sofia").Position)}, true);
+    for (Unit* unit : {&attacker, &insider}) Attack(*unit, *CityNamed("Belgrade").CityUnit.reference);
+    Play(20);
+    auto leadsOverEnemyLand = [&](const Unit& unit) {
+        const Route& way = *Deciding(unit).Route;
+        EXPECT_FALSE(way.steps.empty());
+        for (float km = 0; km < way.total * KmPerRadian; km += 10) {
+            Vec3 place;
+            way.PointAtLength(km * RadiansPerKm, place);
+            const GlobePoint point(place);
+            if (GetTerritoryOwnerAt(point.mapX, point.mapY) == enemy) return true;
+        }
+        return false;
+    };
+    for (const Unit* unit : {&mover, &attacker, &insider}) ASSERT_TRUE(leadsOverEnemyLand(*unit));
+    ApplyOffer(MakeOffer(LocalPlayer, enemy, {}, {{OfferCeaseFire, 36000}}));
+    Play(60);
+    ASSERT_FALSE(IsAtWarWith(LocalPlayer, enemy));
+    EXPECT_FALSE(leadsOverEnemyLand(mover));
+    EXPECT_FALSE(leadsOverEnemyLand(attacker));
+    EXPECT_EQ(mover.CurrentOrder.size(), 2u);
+    EXPECT_TRUE(HasOrderOfKind(attacker, otAttack));
+    EXPECT_TRUE(HasOrderOfKind(insider, otAttack)) << "it goes on";
+}
+
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     const int32_t people = PeopleOf("Moscow");

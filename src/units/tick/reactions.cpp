@@ -436,3 +436,20 @@ void WithdrawFromTerritory(Unit& unit, PlayerSet players) {
     end.compl_ = unit.Type->SelfDestructTime;
     GiveOrder(unit, end, false);
 }
+
+static bool LeadsOverLandOf(const Route& route, int landlord) {
+    constexpr float StepKm = 5;
+    for (float way = 0; way < route.total; way += StepKm * RadiansPerKm) {
+        Vec3 place;
+        route.PointAtLength(way, place);
+        const GlobePoint point(place);
+        if (GetTerritoryOwnerAt(point.mapX, point.mapY) == landlord) return true;
+    }
+    return false;
+}
+
+// At the border it is too late: who stands close to it finds no way round. Who is inside goes on.
+void LookForWayRound(Unit& unit, int landlord) {
+    if (unit.Type->UnitClass != GroundClass || !IsHuman(unit.Owner) || !IsUnderway(unit) || !MayBeStopped(unit)) return;
+    if (GetTerritoryOwner(unit) != landlord && LeadsOverLandOf(*unit.Route, landlord)) StopWhereItIs(unit);
+}

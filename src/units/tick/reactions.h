@@ -27,6 +27,7 @@ Unit* FindHome(const Unit& aircraft);  // its host, or the nearest with room whe
 void ChooseHome(Unit& aircraft);
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, PlayerSet players);
+void LookForWayRound(Unit& unit, int landlord);  // with its next step, when its way leads over land that closes
 
 // Who attacks whom. The source notes even an attacker that its owner doesn't know of.
 void RegisterAttacks(Unit& unit, const UnitWalk& registered);  // marks those whose attacks it has dealt with

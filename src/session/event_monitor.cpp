@@ -69,7 +69,7 @@ enum Manner {
     WhoseDeed = 64,  // which of the player's own units did it
 };
 
-constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123;
+constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123, MissileLostEvent = 2125;
 
 struct CodeRow {
     int code;
@@ -104,7 +104,7 @@ constexpr CodeRow CodeRows[] = {
     {2122, 98, Alarm | Fallen, OtherType},
     {2123, 78, Fallen, OtherType},
     {2124, 78, Fallen, OtherType},
-    {2125, 78, Loss | Where},
+    {MissileLostEvent, 78, Loss | Where},
     {2126, 93, Alarm | Fallen, OtherType},
     {2127, 78, Pauses | Loss, CityName, Number},
     {2161, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
@@ -435,6 +435,8 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
     if (event.unit2 && killer->Owner == event.unit2->Owner)
         return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
+    if (code == MissileLostEvent)  // it could do nothing about it
+        return FormatText(GetUIString(LostToText), text, NameOf(killer->Type), KnownOwnerOf(killer));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     const KillersArms arms = GetArms(*killer, event.unit2);
     const std::string news = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
@@ -665,7 +667,9 @@ std::string FormatEvent(int code, const EventParams& params) {
         return AddIdleDefenders(FormatText("%s (%s)", text, NamesOfPlayers(besiegers)), code, params.city);
     if (row->manner & WhoseDeed && params.unit)
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
-    if (!(row->manner & ByWhom) || LocalPlayer < 0) return text;
+    if (LocalPlayer < 0) return text;
+    if (code == MissileLostEvent) return AddKiller(text, code, params);
+    if (!(row->manner & ByWhom)) return text;
     if (const int guests = params.unit2 ? CountKnownGuests(*params.unit2) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
     return AddKiller(text, code, params);

@@ -300,6 +300,24 @@ TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
     EXPECT_TRUE(HasOrderOfKind(boat, otAttack, &target));
 }
 
+TEST_F(Clicks, BeyondTheLastCruiseMissileLeaveTheShipWhereItIs) {
+    City& city = CityNamed("Algiers");
+    SetRelationInBothWorlds(city.Owner, RelationWar);
+    Stock(LocalPlayer, "CruiseMissile", 2);
+    Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Algiers", 450, -200));
+    const GlobePoint place = cruiser.Position;
+    Choose(cruiser);
+    for (int click = 0; click < 3; click++)
+        EXPECT_TRUE(Click(LeftUp, city.Position, city.CityUnit.reference, 0).accepted);
+    const auto isSpent = [](const MissileLoadEntry& entry) {
+        return entry.type->Name == "CruiseMissile" && entry.Count == 0;
+    };
+    EXPECT_TRUE(Play([&] { return std::ranges::any_of(cruiser.Missiles, isSpent); }, 1000));
+    Play(1000);
+    EXPECT_FALSE(HasOrderOfKind(cruiser, otAttack));
+    EXPECT_LT(DistanceKmToLocation(cruiser, place), 10);
+}
+
 TEST_F(Clicks, MissilesThatHarmNoSubmarineAreNotedAsHarmless) {
     Stock(LocalPlayer, "CruiseMissile", 12);
     Unit& cruiser = Add("Cruiser", LocalPlayer, Near("Algiers", 40, -300));

@@ -88,6 +88,8 @@ bool HasConventionalWeaponAgainst(const Unit& unit, const Unit& target);
 bool HasUsableMissileAgainst(const Unit& unit, const Unit* target);
 // Guns may be aimed at a city that their shells do no harm.
 bool FiresInVain(const Unit& unit, const Unit& target);
+// Who is armed against the city has only such weapons left.
+bool HasSpentWhatHarms(const Unit& unit, const Unit& city);
 UnitType* FindArmedTypeAgainstType(const Unit& unit, const UnitType& target, bool recurse, bool includeConfigs,
                                    bool requireStock);
 UnitType* FindArmedTypeAgainstClass(const Unit& unit, int unitClass, bool recurse);

@@ -86,7 +86,8 @@ bool FiresInVain(const Unit& unit, const Unit& target) {
     bool fires = false, harms = false;
     auto look = [&](const Unit& armed) {
         for (const MissileLoadEntry& entry : armed.Missiles) {
-            if (entry.Count <= 0 || !IsLoadedMissileUsable(entry, unit.Owner)) continue;
+            if (entry.Count <= 0 || !IsMissileTypeAllowed(*entry.type) || !IsLoadedMissileUsable(entry, unit.Owner))
+                continue;
             if (!CanBeUsedAgainstType(*entry.type, target.Type) &&
                 !(isBelow && CanBeUsedAgainstClass(*entry.type, AbstractPositionClass)))
                 continue;
@@ -98,6 +99,14 @@ bool FiresInVain(const Unit& unit, const Unit& target) {
     for (const HostedEntry& guest : unit.Hosted)
         if (!CanCarryType(*unit.Type, *guest.unit->Type)) look(*guest.unit);  // cargo stays aboard
     return fires && !harms;
+}
+
+bool HasSpentWhatHarms(const Unit& unit, const Unit& city) {
+    if (!unit.ConfigUsed || !FiresInVain(unit, city)) return false;
+    return std::ranges::any_of(GetMissilesForUnit(*unit.ConfigUsed, unit), [&](const MissileLoadEntry& entry) {
+        return CanBeUsedAgainstType(*entry.type, city.Type) && CanAffectUnit(*entry.type, &city) &&
+               (unit.Owner < 0 || IsMissileTypeAvailable(*entry.type, unit.Owner));
+    });
 }
 
 // The first answer of a guest of each type, then of those that are away.

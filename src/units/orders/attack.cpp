@@ -362,6 +362,7 @@ class PlaceAttackStep : AttackStep {
             return false;
         }
         if (weaponRange < 0 && (!city || moves)) return GiveUp(order, OutOfAmmunition);
+        if (city && moves && HasSpentWhatHarms(unit, *city)) return GiveUp(order, OutOfAmmunition);
         if (!MayBegin()) return false;
         if (city && IsSettled(*city)) return true;
         if (decides && CannotReturn()) return GiveUp(order, ShortOfFuel);

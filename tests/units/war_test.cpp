@@ -684,12 +684,13 @@ TEST_F(War, TroopsGoRoundTheLandOfATreatyToTheirEnemy) {
 }
 
 TEST_F(War, AnArmyUnderWayGoesRoundTheLandThatPeaceCloses) {
-    SetRelationInBothWorlds(CityNamed("Belgrade").Owner, RelationWar);
+    for (const char* city : {"Belgrade", "Cairo"}) SetRelationInBothWorlds(CityNamed(city).Owner, RelationWar);
     Unit& mover = Add("Tank", LocalPlayer, Near("Berlin", 20, 0));
     Unit& attacker = Add("Tank", LocalPlayer, Near("Berlin", -20, 0));
     Unit& insider = Add("Tank", LocalPlayer, Near("Warsaw", -60, 0));
     GiveOrder(mover, {InitMoveOrder(CityNamed("Belgrade").Position), InitMoveOrder(CityNamed("Sofia").Position)}, true);
-    for (Unit* unit : {&attacker, &insider}) Attack(*unit, *CityNamed("Belgrade").CityUnit.reference);
+    Attack(attacker, *CityNamed("Belgrade").CityUnit.reference);
+    Attack(insider, *CityNamed("Cairo").CityUnit.reference);
     Play(20);
     auto leadsOverEnemyLand = [&](const Unit& unit) {
         const Route& way = *Deciding(unit).Route;
@@ -710,7 +711,11 @@ TEST_F(War, AnArmyUnderWayGoesRoundTheLandThatPeaceCloses) {
     EXPECT_FALSE(leadsOverEnemyLand(attacker));
     EXPECT_EQ(mover.CurrentOrder.size(), 2u);
     EXPECT_TRUE(HasOrderOfKind(attacker, otAttack));
-    EXPECT_TRUE(HasOrderOfKind(insider, otAttack)) << "it goes on";
+    // Who is inside goes on, also when the land behind it closes.
+    EXPECT_TRUE(HasOrderOfKind(insider, otAttack));
+    ApplyOffer(MakeOffer(LocalPlayer, CityNamed("Belgrade").Owner, {}, {{OfferCeaseFire, 36000}}));
+    Play(60);
+    EXPECT_TRUE(HasOrderOfKind(insider, otAttack));
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

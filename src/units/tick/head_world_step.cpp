@@ -244,6 +244,11 @@ void HeadStep::Run() {
     unit.IsAmongFriends = IsAmongFriends(outlook);
     const bool hasLostPartner = mainKind == otBoard && unit.CurrentOrder.empty();
     const bool hasLostHost = mainKind == otGoto && unit.CurrentOrder.empty();
+    // Not before: until now its way may have told where it goes.
+    if (unit.KillFlags & SeeksWayRound) {
+        unit.KillFlags &= ~SeeksWayRound;
+        StopWhereItIs(unit);
+    }
     outcome = StepOrders(unit, dt);
     if (hasLostPartner) outcome.end = PartnerMissing;
     if (hasLostHost) outcome.end = HostLost;

@@ -16,6 +16,7 @@ enum KillFlag : uint8_t {
     Evacuate = 8,
     Disbands = 16,
     LeavesGivenLand = 32,  // which its owner has just ceded
+    SeeksWayRound = 64,
 };
 
 // What units do by themselves.

@@ -87,6 +87,11 @@ bool IsInSupplyArea(const Unit& unit) {
     return world && unit.Owner >= 0 && Contains(world->resupplyCoverage[unit.Owner], place.Position);
 }
 
+bool IsSupplied(int player, const GlobePoint& place) {
+    return player >= 0 && (CanBuildOnTerritoryOf(player, GetTerritoryOwnerAt(place.mapX, place.mapY)) ||
+                           Contains(GetCurrentWorld()->resupplyCoverage[player], place));
+}
+
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
     int owner = GetTerritoryOwner(unit);
     if (!IsPlayer(owner) || !IsPlayer(player)) return false;

@@ -15,6 +15,7 @@ void ResetPlaceCache(Unit& unit);  // after a change of place
 
 bool IsInOwnTerritory(const Unit& unit);
 bool IsInSupplyArea(const Unit& unit);
+bool IsSupplied(int player, const GlobePoint& place);
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player);
 bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type);
 bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);

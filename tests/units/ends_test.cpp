@@ -175,12 +175,14 @@ TEST_F(Ends, AShipWaitsForMissilesOnlyWhereTheyCome) {
     Empty(ship);
     RequestResupply(ship, false);
     ASSERT_TRUE(Play([&] { return ship.State & WaitsForMissiles && !ship.CurrentOrder.empty(); }, 100));
-    const int harbour = GetRegionIndexAtPoint(ship.CurrentOrder.front().point);
+    const GlobePoint port = ship.CurrentOrder.front().point;
+    const int harbour = GetRegionIndexAtPoint(port);
     Play(100);
     EXPECT_TRUE(ship.State & WaitsForMissiles) << "on its way";
     QueueRegionOwnerChange(harbour, enemy);
     TheSpeedDial->speeds.fill(4);
     EXPECT_TRUE(IsTold(ship, NoSuppliesThere, 20'000));
+    EXPECT_GT(DistanceKmToLocation(ship, port), 100);
     EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 30));
 }
 

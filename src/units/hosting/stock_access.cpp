@@ -28,8 +28,7 @@ static bool CouldBeSupplied(const Unit& carrier) {
     constexpr float moment = 200 * TickTime;
     const float way = GetSpeedForUnit(*carrier.Type, carrier) * moment * RadiansPerKm;
     const GlobePoint before(RotateVec3Copy(carrier.Position.vector, carrier.HeadingNormal, -way));
-    return carrier.Owner >= 0 && (CanBuildOnTerritoryOf(carrier.Owner, GetTerritoryOwnerAt(before.mapX, before.mapY)) ||
-                                  Contains(GetCurrentWorld()->resupplyCoverage[carrier.Owner], before));
+    return IsSupplied(carrier.Owner, before);
 }
 
 bool CanReachWeaponStockpile(const Unit& unit) {

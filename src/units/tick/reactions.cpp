@@ -95,11 +95,8 @@ bool EvacuateGuests(Unit& unit) {
 
 // ---- Waiting for supplies ----
 
-void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
-    unit.State &= ~bit;
-    RequestStateUpdate(unit);
-    SendEventNotify(unit.Owner, notice, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
-    if (unit.State & otherBit || unit.CurrentOrder.empty()) return;
+void EndWayToSupplies(Unit& unit) {
+    if (unit.CurrentOrder.empty()) return;
     const UnitOrder& order = unit.CurrentOrder.front();
     if (order.kind != otGoto || !order.opt.toBase) return;
     if (!HasOrderOfKind(unit, otFollow)) return CancelOrders(unit, false);
@@ -108,16 +105,27 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
     StopWhereItIs(unit);
 }
 
-// Its way or its leader led it elsewhere, or the base has fallen: nothing would ever come.
+void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
+    unit.State &= ~bit;
+    RequestStateUpdate(unit);
+    SendEventNotify(unit.Owner, notice, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, 0);
+    if (!(unit.State & otherBit)) EndWayToSupplies(unit);
+}
+
+// Its way or its leader led it elsewhere, or the base has fallen, maybe before it came there: nothing would ever come.
 void GiveUpSupplyWaits(Unit& unit) {
     const bool mayGetGuests = unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit);
     const uint8_t vain = (mayGetGuests ? 0 : WaitsForGuests) | (CanReachWeaponStockpile(unit) ? 0 : WaitsForMissiles);
-    auto isFollow = [](const UnitOrder& order) { return order.kind == otFollow; };
-    if (!(unit.State & vain) || !std::ranges::all_of(unit.CurrentOrder, isFollow)) return;
+    auto bringsNothing = [&](const UnitOrder& order) {
+        const bool isWayToSupplies = order.kind == otGoto && order.opt.toBase && !order.target;
+        return order.kind == otFollow || (isWayToSupplies && !IsSupplied(unit.Owner, order.point));
+    };
+    if (!(unit.State & vain) || !std::ranges::all_of(unit.CurrentOrder, bringsNothing)) return;
     unit.State &= ~vain;
     RequestStateUpdate(unit);
     SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
                     NoSuppliesThere);
+    EndWayToSupplies(unit);
 }
 
 void EndSupplyWaits(Unit& unit) {

@@ -714,7 +714,9 @@ TEST_F(Clicks, ThatMoveAircraftToAnotherBaseWarnOnlyWhereItIsFull) {
     Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &other = AddReadyBase(Near("Madrid", 1900, 60));
     ASSERT_EQ(ListCommandedHostedTypes(base).front().type, Type("Fighter"));
     ASSERT_LT(GetCombatRadius(*FindHostedUnitOfType(base, *Type("Fighter"), true)), DistanceKmToUnit(base, &other));
+    auto hasLaunched = [&] { return !HasOrderOfKind(GetLatestOrders(base), otLaunchAircraft); };
     for (const bool isFull : {true, false}) {
+        ASSERT_TRUE(Play(hasLaunched, 2000));
         while (!isFull && !CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
         Choose(base);
         TheHud().toggles.open[FirstLaunchButton] = true;
@@ -723,6 +725,12 @@ TEST_F(Clicks, ThatMoveAircraftToAnotherBaseWarnOnlyWhereItIsFull) {
         EXPECT_EQ(warning.find("fuel") != warning.npos, isFull) << warning;
         EXPECT_EQ(warning.find("no room") != warning.npos, isFull) << warning;
         EXPECT_EQ(answer.find("no room") != answer.npos, isFull) << answer;
+    }
+    for (const bool flies : {false, true}) {  // the one who has the only place
+        ASSERT_TRUE(Play([&] { return !flies || hasLaunched(); }, 2000));
+        const std::string warning = ReadWarningAt(other.Position, &other);
+        EXPECT_NE(warning.find("no room"), warning.npos) << flies << warning;
+        EXPECT_NE(warning.find("fuel"), warning.npos) << flies << warning;
     }
 }
 

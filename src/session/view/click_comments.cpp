@@ -22,6 +22,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
+#include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
 #include "units/unit_queries.h"
@@ -254,8 +255,8 @@ std::string ExplainFullHost(const Orders& orders) {
         const bool flies = last.kind == otGoto || last.kind == otPatrolPoint;
         const Unit& aircraft = launches ? *last.subject : *order.unit;
         const bool mayLand = launches || (flies && !GetOperationalHost(aircraft));
-        if (mayLand && aircraft.Type->AutoReturn && CouldHost(*host, aircraft) && !CanHostUnit(*host, aircraft))
-            return ExplainNoBoarding(*host, aircraft);
+        if (mayLand && aircraft.Type->AutoReturn && CouldHost(*host, aircraft) && !HasRoomLeft(*host, aircraft))
+            return Explain(OrderRefusal::NoRoom, aircraft, last.point, host);
     }
     return "";
 }

@@ -567,13 +567,30 @@ static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
     return goesNearer ? 0 : std::max(0.0f, EvaluateWeaponRange(aircraft, target, OwnWeapons));
 }
 
+bool HasRoomLeft(const Unit& host, const Unit& aircraft) {
+    if (!CanHostUnit(host, aircraft)) return false;
+    if (aircraft.Host == &host) return true;  // its place is kept
+    PlannedBoarders coming;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& other = *node.unit;
+        if (other.Owner != host.Owner) continue;
+        const OrderList& orders = GetLatestOrders(other);
+        if (&other != &aircraft && other.Host != &host && HasOrderOfKind(orders, otGoto, &host))
+            coming.emplace_back(&other, 1);
+        for (const UnitOrder& order : orders)
+            if (order.kind == otLaunchAircraft && order.target == &host && order.subject && order.subject != &aircraft)
+                coming.emplace_back(order.subject, 1);
+    }
+    return CanHostUnit(host, aircraft, false, &coming);
+}
+
 bool CannotReturn(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     // An aircraft in the air takes its troops there itself.
     const bool setsDown =
         order.subject && order.subject->Type->UnitClass == GroundClass && IsFlyingClass(preview.unit->Type->UnitClass);
     const Unit& traveller = order.subject && !setsDown ? *order.subject : *preview.unit;
-    const bool landsThere = order.target && CanHostUnit(*order.target, traveller);
+    const bool landsThere = order.target && HasRoomLeft(*order.target, traveller);
     if (GetFullRange(traveller) <= 0 || landsThere) return false;
     const bool strikes = order.kind == otAttack || IsStrike(preview);
     const float savedKm = setsDown  ? GetBoardTolerance(traveller, *order.subject)

@@ -8,6 +8,7 @@
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "players/economy/research_effects.h"
+#include "players/land/ownership_jobs.h"
 #include "players/offer_items.h"
 #include "players/offers.h"
 #include "players/votes.h"
@@ -48,6 +49,19 @@ class War : public WatchedWar {
         EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told);
     }
 };
+
+bool LeadsOverLandOf(int owner, const Unit& unit) {
+    const WorldScope scope(headWorld);
+    const Route& way = *FindUnitByUID(unit.UID)->Route;
+    EXPECT_FALSE(way.steps.empty());
+    for (float km = 0; km < way.total * KmPerRadian; km += 10) {
+        Vec3 place;
+        way.PointAtLength(km * RadiansPerKm, place);
+        const GlobePoint point(place);
+        if (GetTerritoryOwnerAt(point.mapX, point.mapY) == owner) return true;
+    }
+    return false;
+}
 
 bool Fires(const char* shooter, const char* missile) {
     return std::ranges::any_of(referenceWorld->missiles, [&](const UnitNode& node) {
@@ -692,23 +706,12 @@ TEST_F(War, AnArmyUnderWayGoesRoundTheLandThatPeaceCloses) {
     Attack(attacker, *CityNamed("Belgrade").CityUnit.reference);
     Attack(insider, *CityNamed("Cairo").CityUnit.reference);
     Play(20);
-    auto leadsOverEnemyLand = [&](const Unit& unit) {
-        const Route& way = *Deciding(unit).Route;
-        EXPECT_FALSE(way.steps.empty());
-        for (float km = 0; km < way.total * KmPerRadian; km += 10) {
-            Vec3 place;
-            way.PointAtLength(km * RadiansPerKm, place);
-            const GlobePoint point(place);
-            if (GetTerritoryOwnerAt(point.mapX, point.mapY) == enemy) return true;
-        }
-        return false;
-    };
-    for (const Unit* unit : {&mover, &attacker, &insider}) ASSERT_TRUE(leadsOverEnemyLand(*unit));
+    for (const Unit* unit : {&mover, &attacker, &insider}) ASSERT_TRUE(LeadsOverLandOf(enemy, *unit));
     ApplyOffer(MakeOffer(LocalPlayer, enemy, {}, {{OfferCeaseFire, 36000}}));
     Play(60);
     ASSERT_FALSE(IsAtWarWith(LocalPlayer, enemy));
-    EXPECT_FALSE(leadsOverEnemyLand(mover));
-    EXPECT_FALSE(leadsOverEnemyLand(attacker));
+    EXPECT_FALSE(LeadsOverLandOf(enemy, mover));
+    EXPECT_FALSE(LeadsOverLandOf(enemy, attacker));
     EXPECT_EQ(mover.CurrentOrder.size(), 2u);
     EXPECT_TRUE(HasOrderOfKind(attacker, otAttack));
     // Who is inside goes on, also when the land behind it closes.
@@ -716,6 +719,20 @@ TEST_F(War, AnArmyUnderWayGoesRoundTheLandThatPeaceCloses) {
     ApplyOffer(MakeOffer(LocalPlayer, CityNamed("Belgrade").Owner, {}, {{OfferCeaseFire, 36000}}));
     Play(60);
     EXPECT_TRUE(HasOrderOfKind(insider, otAttack));
+}
+
+TEST_F(War, AnArmyUnderWayGoesRoundLandThatFallsToAPartnerOfATreaty) {
+    const int partner = CityNamed("Cairo").Owner, between = CityNamed("Kyiv").RegionIndex;
+    for (PlayerRelation relation : {RelationWar, RelationPeace}) SetRelationInBothWorlds(partner, relation);
+    SetRelationInBothWorlds(CityNamed("Yerevan").Owner, RelationWar);
+    Unit& tank = Add("Tank", LocalPlayer, CityNamed("Vienna").Position);
+    Move(tank, CityNamed("Yerevan").Position);
+    Play(20);
+    QueueRegionOwnerChanges({{between, partner}}, false);
+    ASSERT_TRUE(Play([&] { return GetRegionByIndex(between)->Owner == partner; }, 300));
+    ASSERT_TRUE(LeadsOverLandOf(partner, tank));
+    Play(20);
+    EXPECT_FALSE(LeadsOverLandOf(partner, tank));
 }
 
 TEST_F(War, AMissileSplitsHarmlesslyAndTheViewGoesOnWithAWarhead) {

@@ -189,6 +189,18 @@ void WithdrawFromGivenLand(const ChangedRegions& changed) {
     for (auto [oldOwner, owner] : leaving) RequestForceWithdraw(oldOwner, owner);
 }
 
+// Land on the way of an army may fall to one with whom its owner has a treaty.
+void GoRoundClosedLand(const ChangedRegions& changed) {
+    const HeadWorldScope inHeadWorld;
+    std::set<int> owners;
+    for (auto [region, oldOwner] : changed)
+        if (region->IsOwned() && region->Owner != oldOwner) owners.insert(region->Owner);
+    for (const UnitNode& node : headWorld->units)
+        for (int owner : owners)
+            if (IsPlayer(node.unit->Owner) && IsCeaseFireActive(node.unit->Owner, owner))
+                LookForWayRound(*node.unit, owner);
+}
+
 void PostRegionOwnerEvent(const Region& region, int oldOwner) {
     int type = region.IsOwned() ? ScriptEventRegionOccupied : ScriptEventRegionDestroyed;
     PostRegionEvent(AllScriptPlayers, type, region.Index, oldOwner, region.Owner);
@@ -214,6 +226,7 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
     InstallOwners(*CurrentMap, std::move(raster));
     attacks.EndThoseWithoutWar();
     attacks.PardonThoseInFlight();
+    if (headWorld) GoRoundClosedLand(changed);
 
     if (!job.hasList) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);

@@ -77,7 +77,8 @@ DefenceGap FindDefenceGap(int attacker, const Unit& struck) {
     };
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& site = *node.unit;
-        if (site.Owner != LocalPlayer || !IsOperational(site) || !site.ConfigUsed) continue;
+        // One that the same strike has destroyed counts.
+        if (site.Owner != LocalPlayer || !site.OnMap || site.Withdrawn || !site.ConfigUsed) continue;
         // What has never been loaded isn't among its missiles.
         for (const MissileLoadEntry& weapon : GetMissilesForUnit(*site.ConfigUsed, site))
             if (reaches(site, weapon)) gap = DefenceGap::NotReady;

@@ -528,7 +528,7 @@ TEST_F(War, TheNewsOfAStrikeSayWhyNoInterceptorStoppedIt) {
         Play([] { return ListWarheadsInFlight().empty(); }, 5000);
     };
     strike("Madrid struck", ". No interceptor site of ours reaches there");
-    Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 300));
+    Add("InterceptorSite", LocalPlayer, Near("Madrid", 3, 3));  // the strike destroys it, too
     strike("lost near Madrid", ". Our interceptor sites there had none left or weren't ready");
     Stock(LocalPlayer, "AbmInterceptor", 16);
     const Unit& site = Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 310));

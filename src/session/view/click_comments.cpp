@@ -105,7 +105,7 @@ void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
     float distance = NearKm;
     for (const auto& city : CurrentMap->Cities)
         if (const float km = city->Position.DistanceTo(point) * KmPerRadian;
-            km < distance && city->CityUnit.reference) {
+            km < distance && city->CityUnit.reference && !city->IsInUnownedRegion()) {
             distance = km;
             nearest = city.get();
         }

@@ -590,8 +590,7 @@ bool CannotReturn(const OrderPreview& preview) {
     const bool setsDown =
         order.subject && order.subject->Type->UnitClass == GroundClass && IsFlyingClass(preview.unit->Type->UnitClass);
     const Unit& traveller = order.subject && !setsDown ? *order.subject : *preview.unit;
-    const bool landsThere = order.target && HasRoomLeft(*order.target, traveller);
-    if (GetFullRange(traveller) <= 0 || landsThere) return false;
+    if (GetFullRange(traveller) <= 0 || (order.target && HasRoomLeft(*order.target, traveller))) return false;
     const bool strikes = order.kind == otAttack || IsStrike(preview);
     const float savedKm = setsDown  ? GetBoardTolerance(traveller, *order.subject)
                           : strikes ? GetStrikeDistance(traveller, order.target)

@@ -458,7 +458,7 @@ static bool LeadsOverLandOf(const Route& route, int landlord) {
 
 // At the border it is too late: who stands close to it finds no way round. Who is inside goes on.
 void LookForWayRound(Unit& unit, int landlord) {
-    if (unit.Type->UnitClass != GroundClass || !IsHuman(unit.Owner) || !IsUnderway(unit) || !MayBeStopped(unit)) return;
+    if (unit.Type->UnitClass != GroundClass || !IsHuman(unit.Owner) || !IsUnderway(unit)) return;
     if (GetTerritoryOwner(unit) == landlord || GetDestinationTerritoryOwner(unit) == landlord) return;
     if (LeadsOverLandOf(*unit.Route, landlord)) unit.KillFlags |= SeeksWayRound;
 }

@@ -14,6 +14,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
+#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
@@ -64,6 +65,7 @@ enum {
     WarheadsInStockText = 3910,
     WarheadsForThisLoadText = 4790,
     WarheadsOutOfReachText = 4895,
+    WarheadsForReserveText = 4794,
     DefenceToBuildText = 4953,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
@@ -207,6 +209,15 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
     }
 }
 
+// Units in the reserve have brought all of them along, and load them when they are placed.
+bool AreForReserve(const MissileLoadEntry& stock, int player) {
+    int32_t awaited = 0;
+    for (const UnitTypeCountNode& unit : StateOf(player).AvailableUnits)
+        for (const MissileLoadEntry& paid : ListPaidMissiles(*unit.type, player))
+            if (paid.type == stock.type) awaited += unit.count * paid.Count;
+    return awaited >= stock.Count;
+}
+
 // With what lies in stock for it, or else what production can build.
 std::string DescribeNoWarheads(const Unit& unit) {
     const MissileList& stock = StateOf(unit.Owner).AvailableMissiles;
@@ -222,13 +233,17 @@ std::string DescribeNoWarheads(const Unit& unit) {
                std::ranges::count(GetMissilesForUnit(*unit.ConfigUsed, unit), type, &MissileLoadEntry::type) > 0;
     };
     const bool canLoad = CanReachWeaponStockpile(unit);
-    std::string forThisLoad, inStock, toBuild;
+    std::string forThisLoad, forReserve, inStock, toBuild;
     for (const MissileType* type : types) {
-        const bool isStored = std::ranges::count(stock, type, &MissileLoadEntry::type) > 0;
-        std::string& list = !isStored ? toBuild : canLoad && isInUse(type) ? forThisLoad : inStock;
+        const auto stored = std::ranges::find(stock, type, &MissileLoadEntry::type);
+        std::string& list = stored == stock.end()                ? toBuild
+                            : !canLoad || !isInUse(type)         ? inStock
+                            : AreForReserve(*stored, unit.Owner) ? forReserve
+                                                                 : forThisLoad;
         list += (list.empty() ? "" : ", ") + NameOf(*type);
     }
     if (!forThisLoad.empty()) return FormatText(GetUIString(WarheadsForThisLoadText), forThisLoad);
+    if (!forReserve.empty()) return FormatText(GetUIString(WarheadsForReserveText), forReserve);
     if (!inStock.empty())
         return FormatText(GetUIString(canLoad ? WarheadsInStockText : WarheadsOutOfReachText), inStock);
     if (toBuild.empty()) return GetUIString(NoWarheadsText);

@@ -190,6 +190,7 @@ enum OrderText {
     SelfDestructText = 2986,
     DisbandText = 3455,
     BackToLeaderText = 3637,
+    FlyOnText = 4737,
     PatrolsText = 4791,
     TakeAboardText = 4792,
 };
@@ -217,6 +218,11 @@ bool IsEndOfPatrol(const UnitOrder& order, const Unit& unit) {
     return order.automatic && order.target && order.target == unit.Host && HasOrderOfKind(unit, otPatrolPoint);
 }
 
+// Nobody chose where it goes, and it doesn't stop there.
+bool FliesOnWithoutHome(const UnitOrder& order, const Unit& unit) {
+    return order.kind == otGoto && order.automatic && !order.target && unit.Type->AutoReturn && !unit.Host;
+}
+
 std::string DescribeBoarding(const Unit& unit, const Unit* other) {
     const bool isHost = other && CanHostThroughChain(*unit.Type, other->Type, unit.Owner, 0);
     return WithName(isHost ? TakeAboardText : BoardText, other);
@@ -228,6 +234,7 @@ std::string NameOrder(const UnitOrder& order, Color& color, UnitType*& stateType
     switch (order.kind) {
         case otGoto:
             if (IsEndOfPatrol(order, unit)) return "";
+            if (FliesOnWithoutHome(order, unit)) return in(MoveColor, GetUIString(FlyOnText));
             if (!order.target && order.opt.toBase) return in(MoveColor, GetUIString(MoveForSuppliesText));
             return in(MoveColor, WithNameOrPlace(order.target && order.target == unit.Host ? ReturnToText : MoveToText,
                                                  order.target));
@@ -274,6 +281,7 @@ std::vector<int64_t> EstimateOrderTimes(const Unit& unit, const OrderList& order
 std::string DescribeOrder(const UnitOrder& order, Color& color, UnitType*& stateType, const Unit& unit, int64_t ticks) {
     std::string text = NameOrder(order, color, stateType, unit);
     const bool isFarOff = order.kind == otAttack && MustGoNearer(unit, order);  // the way isn't in the time
-    if (!text.empty() && ticks > 0 && !isFarOff) text += "  ( " + FormatWait(ticks, true) + " )";
+    if (!text.empty() && ticks > 0 && !isFarOff && !FliesOnWithoutHome(order, unit))
+        text += "  ( " + FormatWait(ticks, true) + " )";
     return text;
 }

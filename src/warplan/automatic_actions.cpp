@@ -11,6 +11,7 @@
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
+#include "warplan/plan_weapons.h"
 
 namespace {
 
@@ -65,6 +66,8 @@ bool TryRefill(Unit& unit) {
 
 void RefillFromStockpile(Unit* first) {
     if (first && TryRefill(*first)) return;
+    for (const UnitNode& node : GetCurrentWorld()->units)
+        if (node.unit->Owner == LocalPlayer && HasTargetButNoMissile(*node.unit) && TryRefill(*node.unit)) return;
     for (const UnitNode& node : GetCurrentWorld()->units)
         if (TryRefill(*node.unit)) return;
 }

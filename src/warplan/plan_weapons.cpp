@@ -16,6 +16,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -86,6 +87,10 @@ const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config) {
 }
 
 bool CanChangeWeapons(const Unit& unit) { return GetCarrier(unit) || CanReachWeaponStockpile(unit); }
+
+bool HasTargetButNoMissile(const Unit& unit) {
+    return HasOrderOfKind(GetLatestOrders(unit), otAttack) && IsOutOfWeapons(unit, true);
+}
 
 bool HasSalvoCapacityFor(const Unit& unit, const Unit& target, const WeaponConfig* config) {
     if (GetCarrier(unit)) return false;

@@ -16,7 +16,8 @@ struct WeaponInReach {
 // One that is spent only where nothing else aboard can attack the target.
 WeaponInReach ChooseLongestRangeWeapon(const Unit& unit, const MissileList& weapons, const Unit* target);
 const MissileList& GetWeapons(const Unit& unit, const WeaponConfig* config);  // without one, those that are loaded
-bool CanChangeWeapons(const Unit& unit);  // far from all supplies it has to do with those that are loaded
+bool CanChangeWeapons(const Unit& unit);       // far from all supplies it has to do with those that are loaded
+bool HasTargetButNoMissile(const Unit& unit);  // it is the first to get one
 
 // Whether it can fire at the target in the same salvo as at those that it has been assigned.
 bool HasSalvoCapacityFor(const Unit& unit, const Unit& target, const WeaponConfig* config);

@@ -18,6 +18,7 @@
 #include "units/unit_queries.h"
 #include "warplan/plan_orders.h"
 #include "warplan/plan_thread.h"
+#include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
 #include "warplan/world_lock.h"
 
@@ -83,6 +84,13 @@ void Reload(Unit& unit) {
     if (!IsInFlight(unit) && unit.ConfigUsed && IsOutOfWeapons(unit, true) &&
         HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
         RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+}
+
+void Reload(std::vector<Unit*> units) {
+    std::erase_if(units, [](const Unit* unit) { return !IsOwnAndOperational(*unit); });
+    std::ranges::stable_partition(
+        units, HasTargetButNoMissile, [](const Unit* unit) -> auto& { return *unit; });
+    for (Unit* unit : units) Reload(*unit);
 }
 
 bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
@@ -217,9 +225,7 @@ bool PlayerAISubPlan::Poll() {
 void PlayerAISubPlan::Tick(float dt) {
     if (!Started) return;
     if (PlanType == OccupationPlan && IsAllOccupied(*this)) return Stop(false);
-    if (IsTickOfPhase(0))
-        for (Unit* unit : Attacker)
-            if (IsOwnAndOperational(*unit)) Reload(*unit);
+    if (IsTickOfPhase(0)) Reload(Attacker);
     if (IsHeldBack()) {
         Elapsed = std::max(Elapsed + dt, -GetTimeHeldBack(*this));  // a vote may shorten it
         if (!IsHeldBack()) Command(Continue);

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/text/language.h"
+#include "net/messages/reserve.h"
 #include "net/messages/unit_supply.h"
 #include "planning_game.h"
 #include "players/economy/research_effects.h"
@@ -13,11 +14,13 @@
 #include "seams/plans.h"
 #include "seams/units.h"
 #include "state/units/unit_lookup.h"
+#include "units/combat/weapon_choice.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
+#include "warplan/automatic_actions.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/view/plan_panels.h"
 #include "warplan/world_lock.h"
@@ -567,6 +570,44 @@ TEST_F(Strikes, NoBomberIsToldToFlyWithMissilesThatOthersTake) {
     };
     EXPECT_TRUE(RunUntil(haveAllLeft, 40000)) << left.size();
     EXPECT_EQ(std::ranges::count(std::views::values(left), "Nuclear"), 2);
+}
+
+TEST_F(Strikes, TheMissileInStockIsForTheLauncherThatHasATarget) {
+    const Unit& near = Add("MissileSilo", LocalPlayer, Near("Berlin", 0, 50));
+    const Unit& far = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    auto spend = [&] {
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            const WorldScope scope(world);
+            for (const Unit* silo : {&near, &far}) FindUnitByUID(silo->UID)->Missiles.front().Count = 0;
+        }
+    };
+    auto isOneLoaded = [&] {
+        RefillFromStockpileIfRequested(nullptr);  // as each frame on the screen does
+        return !IsOutOfWeapons(near, true) || !IsOutOfWeapons(far, true);
+    };
+    spend();
+    EmptyStockpile();
+    Stock(LocalPlayer, "IntercontinentalMissile", 1);
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    plan.MaxPlanRange = 2000;
+    Run(plan, Continue);
+    EXPECT_TRUE(RunUntil(isOneLoaded));
+    EXPECT_TRUE(HasOrderOfKind(near, otAttack));
+    EXPECT_FALSE(IsOutOfWeapons(near, true)) << "of a plan";
+
+    plan.Stop(false);
+    Frames(40);
+    spend();
+    Unit& city = *CityNamed("Moscow").CityUnit.reference;
+    GiveOrder(*FindUnitByUID(far.UID), InitUnitOrder(otAttack, city.Position, &city), true);
+    Frames(40);
+    {
+        const WorldScope scope(headWorld);
+        ChangeMissileReserve(LocalPlayer, *FindMissileTypeByName("IntercontinentalMissile", true), 1);
+    }
+    EXPECT_TRUE(RunUntil(isOneLoaded));
+    EXPECT_TRUE(HasOrderOfKind(far, otAttack));
+    EXPECT_FALSE(IsOutOfWeapons(far, true)) << "by hand";
 }
 
 TEST_F(Strikes, WhoIsInFlightAndShortOfFuelStrikesAtOnce) {

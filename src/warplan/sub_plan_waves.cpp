@@ -80,10 +80,18 @@ void Release(Unit& unit, const PlayerAISubPlan& subPlan) {
     });
 }
 
+// Those that its next strike asks for.
+WeaponConfig* GetNextWeapons(const Unit& unit) {
+    const OrderList& orders = GetLatestOrders(unit);
+    const auto strike = std::ranges::find(orders, otAttack, &UnitOrder::kind);
+    const bool named = strike != orders.end() && strike->ConfigID && !strike->HostedTypeID;
+    return named ? GetWeaponConfigByNumber(*unit.Type, strike->ConfigID) : unit.ConfigUsed;
+}
+
 void Reload(Unit& unit) {
-    if (!IsInFlight(unit) && unit.ConfigUsed && IsOutOfWeapons(unit, true) &&
-        HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
-        RequestUnitWeaponConfig(unit, nullptr, unit.ConfigUsed);
+    if (IsInFlight(unit) || !IsOutOfWeapons(unit, true)) return;
+    WeaponConfig* weapons = GetNextWeapons(unit);
+    if (weapons && HasMissilesForWeaponConfig(unit, *weapons, nullptr)) RequestUnitWeaponConfig(unit, nullptr, weapons);
 }
 
 void Reload(std::vector<Unit*> units) {

@@ -610,6 +610,34 @@ TEST_F(Strikes, TheMissileInStockIsForTheLauncherThatHasATarget) {
     EXPECT_FALSE(IsOutOfWeapons(far, true)) << "by hand";
 }
 
+// It waits for a launcher that is farther away.
+TEST_F(Strikes, AnEmptyLauncherLoadsAtOnceWhatItsStrikeAsksFor) {
+    Add("MissileSilo", LocalPlayer, Near("Berlin", -250, 0));
+    const Unit& near = Add("MissileSilo", LocalPlayer, Near("Berlin", 0, 50));
+    const Unit& far = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    {
+        const WorldScope scope(headWorld);
+        CompleteResearch(*FindMissileTypeByName("GlideVehicle", true)->Tech, LocalPlayer, false, false);
+    }
+    Frames(40);
+    EmptyStockpile();
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        SetWeaponConfig(*FindUnitByUID(near.UID), FindWeaponConfig(*near.Type, "Glider"), true, false);
+        world->players[LocalPlayer].AvailableMissiles.clear();
+        FindUnitByUID(far.UID)->Missiles.front().Count = 0;
+    }
+    Stock(LocalPlayer, "IntercontinentalMissile", 1);
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    plan.MaxPlanRange = 2000;
+    Run(plan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(near, otWait); }));
+    Frames(40);
+    EXPECT_FALSE(IsOutOfWeapons(near, true));
+    EXPECT_TRUE(IsOutOfWeapons(far, true));
+}
+
 TEST_F(Strikes, WhoIsInFlightAndShortOfFuelStrikesAtOnce) {
     Stock(LocalPlayer, "NuclearCruiseMissile", 30);
     const Unit& bomber = LaunchBomber(Near("Berlin", -60, 0), Near("Warsaw", 0, 0));

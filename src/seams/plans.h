@@ -7,6 +7,7 @@
 #include <vector>
 
 class OrderList;
+struct MissileType;
 struct Technology;
 struct Unit;
 
@@ -25,5 +26,5 @@ void FollowResearchInPlans(const Technology& done);
 // Whether the player has a live unit that produces, or refills its weapons, by itself.
 bool PlayerHasAutoProductionUnit(int player);
 bool PlayerHasAutoRefillUnit(int player);
-// New missiles have reached the local player's stockpile.
-void RequestRefillFromStockpile();
+// New ones have reached the local player's stockpile.
+void RequestRefillFromStockpile(const MissileType& arrived);

@@ -1,6 +1,7 @@
 #include "warplan/automatic_actions.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_supply.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr int32_t LostRequestAge = 150;  // steps
 
-bool RefillRequested = false;
+std::vector<const MissileType*> Arrived;  // since the last frame
 
 bool WaitsFor(const Unit& unit, int player, UnitStateBit supplies) {
     return unit.Owner == player && unit.State & supplies && IsOperational(unit);
@@ -49,27 +50,38 @@ void Supply(UnitStateBit supplies, const int32_t& pending, void (*action)(Unit&)
     }
 }
 
-bool StockpileCanCover(MissileList missing) {
-    return std::ranges::any_of(
-        GetCurrentWorld()->players[LocalPlayer].AvailableMissiles,
-        [&](const MissileLoadEntry& stock) { return RemoveMissilesFromList(missing, stock.type, stock.Count) > 0; });
+// What came with units in the reserve waits for them, until more of it arrives by itself.
+MissileList ListStockForAll() {
+    MissileList stockpile = StateOf(LocalPlayer).AvailableMissiles;
+    std::erase_if(stockpile, [](const MissileLoadEntry& stock) {
+        return std::ranges::count(Arrived, stock.type) == 0 && AreForReserve(stock, LocalPlayer);
+    });
+    return stockpile;
 }
 
-bool TryRefill(Unit& unit) {
+bool CanCover(const MissileList& stockpile, MissileList missing) {
+    return std::ranges::any_of(stockpile, [&](const MissileLoadEntry& stock) {
+        return RemoveMissilesFromList(missing, stock.type, stock.Count) > 0;
+    });
+}
+
+bool TryRefill(Unit& unit, const MissileList& stockpile) {
     if (unit.Owner != LocalPlayer || !CanReachWeaponStockpile(unit)) return false;
     MissileList missing;
     CollectMissingCostlyMissiles(unit, missing);
-    if (!StockpileCanCover(std::move(missing))) return false;
+    if (!CanCover(stockpile, std::move(missing))) return false;
     RequestRefill(unit, false, false);
     return true;
 }
 
 void RefillFromStockpile(Unit* first) {
-    if (first && TryRefill(*first)) return;
+    const MissileList stockpile = ListStockForAll();
+    if (first && TryRefill(*first, stockpile)) return;
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == LocalPlayer && HasTargetButNoMissile(*node.unit) && TryRefill(*node.unit)) return;
+        if (node.unit->Owner == LocalPlayer && HasTargetButNoMissile(*node.unit) && TryRefill(*node.unit, stockpile))
+            return;
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (TryRefill(*node.unit)) return;
+        if (TryRefill(*node.unit, stockpile)) return;
 }
 
 }  // namespace
@@ -86,8 +98,9 @@ void RunAutomaticUnitActions() {
     Supply(WaitsForMissiles, counters.PendingWeaponRequests, RefreshDepotStock);
 }
 
-void RequestRefillFromStockpile() { RefillRequested = true; }
+void RequestRefillFromStockpile(const MissileType& arrived) { Arrived.push_back(&arrived); }
 
 void RefillFromStockpileIfRequested(Unit* selected) {
-    if (std::exchange(RefillRequested, false) && LocalPlayer >= 0) RefillFromStockpile(selected);
+    if (!Arrived.empty() && LocalPlayer >= 0) RefillFromStockpile(selected);
+    Arrived.clear();
 }

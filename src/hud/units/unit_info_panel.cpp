@@ -14,7 +14,6 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/availability.h"
-#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
@@ -207,15 +206,6 @@ void AddInRangeWarnings(InfoPanelBuilder& panel) {
             AddWrappedText(panel, text, unit.InRangeBitscale & bit ? PaletteRed : InfoGoodColour, panel.width - margin);
         }
     }
-}
-
-// Units in the reserve have brought all of them along, and load them when they are placed.
-bool AreForReserve(const MissileLoadEntry& stock, int player) {
-    int32_t awaited = 0;
-    for (const UnitTypeCountNode& unit : StateOf(player).AvailableUnits)
-        for (const MissileLoadEntry& paid : ListPaidMissiles(*unit.type, player))
-            if (paid.type == stock.type) awaited += unit.count * paid.Count;
-    return awaited >= stock.Count;
 }
 
 // With what lies in stock for it, or else what production can build.

@@ -187,14 +187,22 @@ bool StandsUnderCloud(const Unit& unit, const ExplosionType& type, const GlobePo
 }
 
 void TellOfNuclearBlast(const StrikeFacts& strike, const GlobePoint& place, PlayerSet victims) {
-    constexpr int NuclearBlastText = 3714, NoneInReachText = 4948;
+    constexpr int NuclearBlastText = 3714, NoneInReachText = 4948, VictimsText = 4997;
     if (InHeadWorld() || LocalPlayer < 0) return;
     const bool spares =
         !victims.Has(LocalPlayer) && std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
             return StandsUnderCloud(*node.unit, *strike.type, place);
         });
+    std::string names, remark;
+    for (int player : victims)
+        if (player != strike.attacker && player != LocalPlayer)
+            names += (names.empty() ? "" : ", ") + hudkit::NameOf(PlayerTable[player]);
+    if (!names.empty()) remark = FormatText(GetUIString(VictimsText), names);
+    if (spares)
+        remark +=
+            (names.empty() ? "" : ". ") + FormatText(GetUIString(NoneInReachText), std::lround(strike.type->Range));
     NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[strike.attacker])), place,
-                  spares ? FormatText(GetUIString(NoneInReachText), std::lround(strike.type->Range)) : "");
+                  remark);
 }
 
 void PlaySoundOfEvent(EventCode& code) {

@@ -330,6 +330,25 @@ TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
     EXPECT_EQ(second.Obstacle, StrikeObstacle::NoRegion);
 }
 
+TEST_F(Strikes, APlanTellsWhoKeepsSomeOfItsAttackers) {
+    LoadLanguageTables();
+    const Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 0, 60));
+    PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
+    PlayerAISubPlan& second = MakePlan({"MissileSubmarine", "MissileSilo"}, {"VirtualCity"});
+    ThePlans.Slots[0]->Name = "Dawn";
+    Run(first, Continue);
+    for (const auto order : {Refresh, Continue}) {
+        Run(second, order);
+        EXPECT_EQ(DescribePlan(*ThePlans.Slots[1]), "\"Dawn\" holds some of the attackers until it is stopped");
+        EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "") << "it began before the other";
+    }
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
+    EXPECT_EQ(std::ranges::count(second.Attacker, &submarine), 0);
+    first.Stop(false);
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[1]), "");
+}
+
 TEST_F(Strikes, ShipsThatResearchRebuildsStayInThePlan) {
     Unit& boat = Add("MissileBoat", LocalPlayer, Near("Algiers", 0, -100));
     Technology& rebuilding = *boat.Type->ChangeTypeOnTech;

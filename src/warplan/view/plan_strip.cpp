@@ -21,6 +21,7 @@
 #include "state/relations.h"
 #include "ui/skin_frame.h"
 #include "units/orders/new_orders.h"
+#include "units/traversal.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
 #include "warplan/plan_files.h"
@@ -46,6 +47,7 @@ constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoS
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671,
                                  3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800, 3895};
 constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927, LeaveGroupText = 4989;
+constexpr int HolderText = 4863;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -135,6 +137,23 @@ bool TakesFollowers(const StrategicPlan& plan) {
     };
     return std::ranges::any_of(
         plan.SubPlans, [&](const auto& subPlan) { return std::ranges::any_of(subPlan->Attacker, leavesGroup); });
+}
+
+// Another plan that runs keeps some of the attackers; empty when none does.
+std::string NameHolder(const StrategicPlan& plan) {
+    const int slot = GetPlanSlotIndex(plan);
+    for (const auto& subPlan : plan.SubPlans) {
+        const UnitWalk wanted;
+        for (const auto& [unit, priority] : subPlan->GatherAttackerPreview())
+            if (!(unit->ExcludedFromStrikePlan >> slot & 1)) wanted.Mark(*unit);
+        auto holdsSome = [&](const auto& other) {
+            return other->Started && (!subPlan->Started || other->StartTick <= subPlan->StartTick) &&
+                   std::ranges::any_of(other->Attacker, [&](const Unit* unit) { return wanted.IsMarked(*unit); });
+        };
+        for (const StrategicPlan* other : ThePlans.List())
+            if (other != &plan && std::ranges::any_of(other->SubPlans, holdsSome)) return other->GetDisplayName();
+    }
+    return {};
 }
 
 // Empty when none of them is at peace.
@@ -228,6 +247,10 @@ std::string DescribePlan(const StrategicPlan& plan) {
     if (obstacle != GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersAboard)]) &&
         std::ranges::any_of(plan.SubPlans, leavesSomeAboard))
         add(GetUIString(LeftAboardText));
+    const std::string holder = NameHolder(plan);
+    if (!holder.empty() &&
+        obstacle != FormatText(GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersTaken)]), holder))
+        add(FormatText(GetUIString(HolderText), holder));
     if (!plan.IsRunning() && TakesFollowers(plan)) add(GetUIString(LeaveGroupText));
     const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
     add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);

@@ -235,7 +235,9 @@ void PlayerAISubPlan::Tick(float dt) {
     if (PlanType == OccupationPlan && IsAllOccupied(*this)) return Stop(false);
     if (IsTickOfPhase(0)) Reload(Attacker);
     if (IsHeldBack()) {
-        Elapsed = std::max(Elapsed + dt, -GetTimeHeldBack(*this));  // a vote may shorten it
+        // A vote may shorten it. Whoever plans a tick before peace ends finds the best weapons still banned.
+        const float left = GetTimeHeldBack(*this);
+        Elapsed = IsPeaceTimerActive() ? -left : std::max(Elapsed + dt, -left);
         if (!IsHeldBack()) Command(Continue);
         return;
     }

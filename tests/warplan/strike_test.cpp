@@ -137,6 +137,29 @@ TEST_F(Strikes, WhoeverIsHeldBackStrikesTogetherOnceHeMay) {
     }
 }
 
+// Till then only the conventional ones can be chosen.
+TEST_F(Strikes, InTheFirstPeaceAPlanOfTheBestWeaponsSaysWhoIsMissingAndThenStrikesWithAll) {
+    LoadLanguageTables();
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    const Unit& base = Add("AirBase", LocalPlayer, Near("Warsaw", 0, 0));
+    const int64_t end = referenceWorld->tick + 1000;
+    for (WorldState* world : {referenceWorld, headWorld}) world->peaceTimer = world->noNukesTimer = end;
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo", "AirBase"}, {"VirtualCity"});
+    plan.SelectBestConfig = true;
+    Run(plan, Refresh);
+    EXPECT_TRUE(GetPlannedOrders(base));
+    EXPECT_FALSE(GetPlannedOrders(silo));
+    auto saysWhoIsMissing = [] {
+        return DescribePlan(*ThePlans.Slots[0]).find("Some attackers aren't planned in yet") != std::string::npos;
+    };
+    EXPECT_TRUE(saysWhoIsMissing());
+
+    Run(plan, Continue);
+    EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }, 1200));
+    EXPECT_GE(referenceWorld->tick, end);
+    EXPECT_FALSE(saysWhoIsMissing());
+}
+
 TEST_F(Strikes, AVoteThatEndsTheBanFreesThePlanThatWaitsForIt) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     auto isOrdered = [&] { return HasOrderOfKind(silo, otAttack); };

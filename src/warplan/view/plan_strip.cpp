@@ -20,6 +20,7 @@
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "ui/skin_frame.h"
+#include "units/combat/weapon_choice.h"
 #include "units/orders/new_orders.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
@@ -47,7 +48,7 @@ constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoS
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671,
                                  3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800, 3895};
 constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927, LeaveGroupText = 4989;
-constexpr int HolderText = 4863;
+constexpr int HolderText = 4863, BannedForNowText = 4988;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -156,6 +157,15 @@ std::string NameHolder(const StrategicPlan& plan) {
     return {};
 }
 
+// The best weapons are chosen among those that are allowed at the moment.
+bool HasAttackersWithoutAllowedWeapons(const PlayerAISubPlan& subPlan) {
+    if (!subPlan.SelectBestConfig || subPlan.Obstacle != StrikeObstacle::None || subPlan.Target.empty()) return false;
+    return std::ranges::any_of(subPlan.Attacker, [&](const Unit* unit) {
+        return !GetPlannedOrders(*unit) && unit->ConfigUsed && subPlan.AllowsWeapons(*unit->ConfigUsed) &&
+               AreWeaponsBanned(*unit, unit->Missiles, subPlan.Target.front());
+    });
+}
+
 // Empty when none of them is at peace.
 std::string NameThoseAtPeace(int text, PlayerSet players) {
     std::string names;
@@ -251,6 +261,9 @@ std::string DescribePlan(const StrategicPlan& plan) {
     if (!holder.empty() &&
         obstacle != FormatText(GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersTaken)]), holder))
         add(FormatText(GetUIString(HolderText), holder));
+    if (std::ranges::any_of(plan.SubPlans,
+                            [](const auto& subPlan) { return HasAttackersWithoutAllowedWeapons(*subPlan); }))
+        add(GetUIString(BannedForNowText));
     if (!plan.IsRunning() && TakesFollowers(plan)) add(GetUIString(LeaveGroupText));
     const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
     add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);

@@ -201,6 +201,7 @@ enum {
     OurDeedText = 4722,
     OneBlastText = 4993,
     DefenceGapText = 4994,  // and those of the further gaps
+    OutOfMissilesText = 4998,
     NoBaseHadRoomText = 4738,
     FuelSpentText = 4739,
     DroppedText = 4750,
@@ -334,23 +335,26 @@ DefenceGap GetDefenceGap(const EventParams& event) {
 }
 
 // A group stands in a wide ring, and whoever comes from one side has few of its guns against him.
-bool AreMostOutOfReach(const Unit& killer, const GlobePoint& place) {
+enum class Defence { Fought, OutOfReach, OutOfMissiles };
+Defence JudgeDefence(const Unit& killer, const GlobePoint& place) {
     constexpr float nearbyKm = 100;
     constexpr RangeQuestion loaded{.loadedOnly = true};
-    int armed = 0, inReach = 0;
+    int armed = 0, fought = 0, spent = 0;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& own = *node.unit;
         if (own.Owner != LocalPlayer || !IsOperational(own) || IsFlyingClass(own.Type->UnitClass) ||
-            DistanceKmToLocation(own, place) > nearbyKm ||
-            std::ranges::none_of(own.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; }))
+            DistanceKmToLocation(own, place) > nearbyKm)
             continue;
-        const float reach = EvaluateWeaponRange(own, &killer, loaded);
-        if (reach < 0) continue;  // it couldn't hit him from any place
+        const float distance = DistanceKmToUnit(own, &killer), reach = EvaluateWeaponRange(own, &killer, loaded);
+        const bool wouldReach = EvaluateWeaponRange(own, &killer, OwnWeapons) >= distance;
+        if (reach < 0 && !wouldReach) continue;  // it couldn't hit him from any place
         armed++;
-        inReach += reach >= DistanceKmToUnit(own, &killer);
+        fought += reach >= distance;
+        spent += reach < distance && wouldReach;
     }
     constexpr int several = 3;
-    return armed >= several && 2 * inReach < armed;
+    if (armed < several || 2 * fought >= armed) return Defence::Fought;
+    return 2 * spent > armed - fought ? Defence::OutOfMissiles : Defence::OutOfReach;
 }
 
 struct KillersArms {
@@ -444,7 +448,9 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     std::string loss = news;
     const bool isThere = IsOperational(*killer), isSeen = isThere && killer->Visibility[LocalPlayer].vis;
     if (isThere && !isSeen) loss = FormatText(GetUIString(OutOfSightText), loss);
-    if (isSeen && AreMostOutOfReach(*killer, event.position)) loss = FormatText(GetUIString(OutOfReachText), loss);
+    const Defence defence = isSeen ? JudgeDefence(*killer, event.position) : Defence::Fought;
+    if (defence == Defence::OutOfReach) loss = FormatText(GetUIString(OutOfReachText), loss);
+    if (defence == Defence::OutOfMissiles) loss = FormatText(GetUIString(OutOfMissilesText), loss);
     if (event.unit2) loss = AddHelplessness(loss, *event.unit2, *killer);
     if (event.unit2 && isSeen && loss == news) loss = AddInferiority(loss, *event.unit2, *killer, arms.reach);
     loss = AddHomeBase(loss, *killer);

@@ -565,6 +565,24 @@ TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
     }
 }
 
+TEST_F(War, TheNewsOfALossSaysWhenTheOthersThereHadNoMissilesLeft) {
+    Add("Awacs", LocalPlayer, AtSea(0, 150));
+    for (const float north : {0.f, 12.f, 24.f, 36.f}) {
+        Unit& boat = Add("MissileBoat", LocalPlayer, AtSea(0, north));
+        for (Unit* half : {&boat, &Deciding(boat)})
+            for (MissileLoadEntry& weapon : half->Missiles) weapon.Count = 0;
+    }
+    Add("Frigate", enemy, AtSea(30));
+    EXPECT_TRUE(Play(
+        [] {
+            return std::ranges::any_of(EventLog, [](const EventLogEntry& entry) {
+                return entry.text.find("Most of ours there that reach so far had no missiles left") !=
+                       std::string::npos;
+            });
+        },
+        3000));
+}
+
 TEST_F(War, TheNewsOfALossSaysWhetherTheShipWasDefencelessOrOutranged) {
     Add("Awacs", LocalPlayer, AtSea(0, 150));
     for (const auto& [name, words] : {std::pair("MissileBoat", "It has no weapon against that"),

@@ -176,8 +176,10 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
 
 void TellOfDeath(const StrikeFacts& strike, const Unit& unit) {
     if (InHeadWorld()) return;
-    if (strike.type && strike.type->Kilotons > 0) NoteNuclearDeath(unit, strike.attacker);
-    if (unit.Owner == LocalPlayer) NoteDefenceGap(unit, FindDefenceGap(strike.attacker, unit));
+    DeathFacts facts;
+    if (strike.type && strike.type->Kilotons > 0) facts.nuclearAttacker = strike.attacker;
+    if (unit.Owner == LocalPlayer) facts.gap = FindDefenceGap(strike.attacker, unit);
+    NoteDeath(unit, facts);
 }
 
 // The cloud is drawn far wider than the blast reaches.

@@ -313,25 +313,17 @@ int ChooseText(int code, const EventParams& event) {
     return code + FormatTextOffset;
 }
 
-struct NuclearDeath {
+struct NotedDeath {
     const Unit* unit;
-    int attacker;
+    DeathFacts facts;
     int64_t tick;
     bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
 };
-std::vector<NuclearDeath> NuclearDeaths;
+std::vector<NotedDeath> NotedDeaths;
 
-struct UnstoppedStrike {
-    const Unit* lost;
-    DefenceGap gap;
-    int64_t tick;
-    bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
-};
-std::vector<UnstoppedStrike> UnstoppedStrikes;
-
-DefenceGap GetDefenceGap(const EventParams& event) {
-    const auto strike = std::ranges::find(UnstoppedStrikes, event.unit2, &UnstoppedStrike::lost);
-    return strike != UnstoppedStrikes.end() && strike->IsRecent() ? strike->gap : DefenceGap::Untold;
+DeathFacts GetDeathFacts(const Unit* unit) {
+    const auto death = std::ranges::find(NotedDeaths, unit, &NotedDeath::unit);
+    return death != NotedDeaths.end() && death->IsRecent() ? death->facts : DeathFacts{};
 }
 
 // A group stands in a wide ring, and whoever comes from one side has few of its guns against him.
@@ -426,9 +418,8 @@ int DescribeNuclearStrike(int64_t killer) {
 
 // Whoever was seen. A nuclear strike is seen by everybody.
 std::string AddKiller(const std::string& text, int code, const EventParams& event) {
-    for (const NuclearDeath& death : NuclearDeaths)
-        if (death.unit == event.unit2 && death.IsRecent())
-            return FormatText(GetUIString(DescribeNuclearStrike(event.value)), text, NameOfPlayer(death.attacker));
+    if (const std::optional<int> attacker = GetDeathFacts(event.unit2).nuclearAttacker)
+        return FormatText(GetUIString(DescribeNuclearStrike(event.value)), text, NameOfPlayer(*attacker));
     if (!event.value) return text;
     if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
     if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
@@ -512,7 +503,7 @@ void CountInto(EventLogEntry& entry, const std::string& text) {
 // Whoever stands together falls together.
 bool FellInOneBlast(const EventParams& lost, const GlobePoint& place) {
     constexpr float blastKm = 8;
-    if (lost.value <= 0 || std::ranges::count(NuclearDeaths, lost.unit2, &NuclearDeath::unit)) return false;
+    if (lost.value <= 0 || GetDeathFacts(lost.unit2).nuclearAttacker) return false;
     return FindLikeEntry([&](const EventLogEntry& entry) {
         const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
         return row != std::end(CodeRows) && row->manner & ByWhom && entry.about.value == lost.value &&
@@ -639,8 +630,7 @@ EventCode* FindEventCode(int code) {
 
 void ClearEventLog() {
     EntriesAbout.clear();
-    NuclearDeaths.clear();
-    UnstoppedStrikes.clear();
+    NotedDeaths.clear();
     EventLog.clear();
     Happened.journalCleared();
 }
@@ -706,14 +696,10 @@ void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
     news.text = Compose(news, FormatEvent(news.code, news.about));
 }
 
-void NoteNuclearDeath(const Unit& unit, int attacker) {
-    std::erase_if(NuclearDeaths, [](const NuclearDeath& death) { return !death.IsRecent(); });
-    NuclearDeaths.push_back({&unit, attacker, GetCurrentWorld()->tick});
-}
-
-void NoteDefenceGap(const Unit& unit, DefenceGap gap) {
-    std::erase_if(UnstoppedStrikes, [](const UnstoppedStrike& strike) { return !strike.IsRecent(); });
-    if (gap != DefenceGap::Untold) UnstoppedStrikes.push_back({&unit, gap, GetCurrentWorld()->tick});
+void NoteDeath(const Unit& unit, const DeathFacts& facts) {
+    std::erase_if(NotedDeaths, [](const NotedDeath& death) { return !death.IsRecent(); });
+    if (facts.nuclearAttacker || facts.gap != DefenceGap::Untold)
+        NotedDeaths.push_back({&unit, facts, GetCurrentWorld()->tick});
 }
 
 void NoteInJournal(const std::string& news, const GlobePoint& place, const std::string& remark) {
@@ -742,7 +728,7 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     const GlobePoint& place = isAtCity ? params.city->Position : position;
     const bool isQuiet = number == EventCode::Silent || IsReliefNotice(number, params.value);
     const bool oneBlast = code->ownLoss && FellInOneBlast(params, place);
-    const DefenceGap gap = code->ownLoss ? GetDefenceGap(params) : DefenceGap::Untold;
+    const DefenceGap gap = code->ownLoss ? GetDeathFacts(params.unit2).gap : DefenceGap::Untold;
     if (!JoinWithLikeEvent(number, params, place, oneBlast, gap)) {
         EventLog.push_front({EventLogEntry::Plain, "", world.tick, {}, {}, UITick, isQuiet ? 0 : number});
         EventLogEntry& entry = EventLog.front();

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -84,10 +85,14 @@ struct EventLogEntry {
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first, but for those that stand for a later event too
-const EventLogEntry& GetLatestNews();       // of a log that isn't empty
+struct DeathFacts {
+    std::optional<int> nuclearAttacker;
+    DefenceGap gap = DefenceGap::Untold;
+};
+
+const EventLogEntry& GetLatestNews();  // of a log that isn't empty
 // The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
-void NoteNuclearDeath(const Unit& unit, int attacker);  // before the news of the loss, which then says so
-void NoteDefenceGap(const Unit& unit, DefenceGap gap);  // likewise
+void NoteDeath(const Unit& unit, const DeathFacts& facts);  // before the news of the loss, which then says so
 void ClearEventLog();

@@ -60,11 +60,12 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
     const bool fell = text == LostText || text == TakenText;
-    const std::string news =
+    std::string news =
         FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner));
-    ShowNews(fell ? FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * CurrentMap->OccupationThreshold))
-                  : news,
-             lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
+    if (fell) news = FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * CurrentMap->OccupationThreshold));
+    // Who has taken cities for others reads of each of them.
+    if (wasOurs || isOurs) NoteInJournal(news);
+    ShowNews(news, lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
 }
 
 // How far it was from what a computer player would take, which only the process knows where he thinks.

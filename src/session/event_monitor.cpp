@@ -53,6 +53,7 @@ enum Word {
     OtherOwnerIfKnown,
     PlayerName,
     PlayerNames,
+    TakerNames,
     RegionName,
     InvaderName,
 };
@@ -65,11 +66,13 @@ enum Manner {
     Loss = 8,  // of the player's own
     Where = 16,
     ByWhom = 32,
-    Fallen = Loss | Where | ByWhom,
-    WhoseDeed = 64,  // which of the player's own units did it
+    WithGuests = 64,
+    Fallen = Loss | Where | ByWhom | WithGuests,
+    WhoseDeed = 128,  // which of the player's own units did it
 };
 
-constexpr int CityLostEvent = 2166, RegionInvadedEvent = 2171, ShotDownEvent = 2123, MissileLostEvent = 2125;
+constexpr int CityLostEvent = 2166, CityTakenEvent = 2168, RegionInvadedEvent = 2171, ShotDownEvent = 2123,
+              MissileLostEvent = 2125;
 
 struct CodeRow {
     int code;
@@ -90,7 +93,7 @@ constexpr CodeRow CodeRows[] = {
     {2165, 22, Alarm | Loss, CityName},
     {2166, 29, Alarm | Loss, CityName},
     {2167, 78, Quiet, CityName},
-    {2168, 78, Quiet, CityName},
+    {CityTakenEvent, 78, Quiet, CityName, TakerNames},
     {RegionInvadedEvent, 36, Alarm | Loss, RegionName, InvaderName},
     {2108, 78, Quiet, CityName, GroupedNumber},
     {2150, 85, Alarm | Loss, CityName, GroupedNumber},
@@ -115,7 +118,7 @@ constexpr CodeRow CodeRows[] = {
     {2132, 78, Where},
     {2133, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
     {2134, 78, Pauses},
-    {2169, 78, Pauses | Loss | Where, OtherName},
+    {2169, 78, Pauses | Loss | Where | WithGuests, OtherName, PlayerName},
     {2170, 78, Quiet, OtherName},
 
     {2109, 78, Category},  // units and missiles
@@ -171,7 +174,8 @@ constexpr CodeRow CodeRows[] = {
 constexpr int FormatTextOffset = 100;
 enum {
     LostToPeaceText = 4500,
-    ReliefText = 4550,    // and those of the further reasons
+    ReliefText = 4550,  // and those of the further reasons
+    TakenByOthersText = 4560,
     WarCauseText = 4600,  // and those of the further causes
     WithdrawnText = 2241,
     NearText = 3552,
@@ -220,11 +224,11 @@ enum {
 
 // What is said of orders that haven't been carried out.
 constexpr std::pair<OrdersEnd, int> EndTexts[] = {
-    {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681}, {TargetAtPeace, 3850},
-    {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853}, {NoRoomAboard, 3854},
-    {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},   {NoSuppliesThere, 3858},
-    {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},       {ShortOfFuel, 4958},
-    {StoppedByPeace, 4976},
+    {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681},  {TargetAtPeace, 3850},
+    {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853},  {NoRoomAboard, 3854},
+    {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},    {NoSuppliesThere, 3858},
+    {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},        {ShortOfFuel, 4958},
+    {StoppedByPeace, 4976},  {TargetTaken, 4561},     {TargetAbandoned, 4562},
 };
 
 std::vector<EventCode> Codes;
@@ -286,6 +290,8 @@ std::string Spell(Word word, const EventParams& event) {
             return NameOfPlayer(event.value);
         case PlayerNames:
             return NamesOfPlayers(WarBeginning::OfValue(event.value).enemies);
+        case TakerNames:
+            return NamesOfPlayers(TakersOfValue(event.value));
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
@@ -303,6 +309,7 @@ int ChooseText(int code, const EventParams& event) {
     if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
     if (event.value == CityLostToPeace && code == CityLostEvent) return LostToPeaceText;
     if (IsReliefNotice(code, event.value)) return ReliefText + int(event.value >> 1 & 3);
+    if (event.value && code == CityTakenEvent) return TakenByOthersText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (event.unitType && code == QueueEmptyEvent) return DroppedText;
     if (code == RegionInvadedEvent && event.unit2)
@@ -665,10 +672,9 @@ std::string FormatEvent(int code, const EventParams& params) {
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (LocalPlayer < 0) return text;
     if (code == MissileLostEvent) return AddKiller(text, code, params);
-    if (!(row->manner & ByWhom)) return text;
-    if (const int guests = params.unit2 ? CountKnownGuests(*params.unit2) : 0; guests > 0)
+    if (const int guests = row->manner & WithGuests && params.unit2 ? CountKnownGuests(*params.unit2) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
-    return AddKiller(text, code, params);
+    return row->manner & ByWhom ? AddKiller(text, code, params) : text;
 }
 
 const EventLogEntry& GetLatestNews() {

@@ -431,9 +431,55 @@ TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
     ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken; }, 3000));
     region.AutoOwner = 2;
     QueueRegionOwnerChange(region.Index, 2);
-    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " +
-                                     PlayerTable[2].ResolvedName + ", who holds most of its cities"),
-                              1000));
+    EXPECT_TRUE(
+        game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " + PlayerTable[2].ResolvedName +
+                             ", who holds more of its cities, or as many with more people"),
+                      1000));
+}
+
+TEST(Playing, TheJournalSaysWhoHasACityThatOthersBesiegeToo) {
+    Battle game;
+    AutoPauseOff.fill(true);
+    CurrentMap->AIDisabled = true;
+    {
+        HeadWorldScope head;
+        ChangeRelation(2, 1, RelationWar, 0);
+    }
+    game.Add("Tank", 0, Near("Zagreb", 10, 10));
+    auto isTold = [](const std::string& text) {
+        return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
+    };
+    const std::string other = PlayerTable[2].ResolvedName, ours = ": we have no stronger troops beside it";
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb. Keep troops right beside it"), 3000));
+    for (int i = 0; i < 2; i++) game.Add("Tank", 2, Near("Zagreb", -10, 10));
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is held by " + other + ours), 1000));
+
+    // Never ours.
+    game.Add("Tank", 0, Near("Milan", 10, 10));
+    for (int i = 0; i < 2; i++) game.Add("Tank", 2, Near("Milan", -10, 10));
+    EXPECT_TRUE(game.RunUntil(isTold("Milan is held by " + other + ours), 3000));
+    EXPECT_FALSE(isTold("We have taken Milan. Keep troops right beside it")());
+}
+
+// Even when the news stops the game, which takes back the ticks that are ahead.
+TEST(Playing, TheJournalSaysOnceWhoHasCapturedABase) {
+    Battle game;
+    CurrentMap->AIDisabled = true;
+    game.Add("Airfield", 0, Near("Madrid", 0, -150));
+    game.Add("Tank", 1, Near("Madrid", 5, -150));
+    AutoPauseOff[0] = false;
+    for (EventCode& code : EventCodes()) code.pause[0] = code.code == 2169;
+    game.SetSpeed(4);
+    ASSERT_TRUE(game.RunUntil([] { return IsPlayerPausing(0); }, 3000));
+    SetPlayerPause(false, 0, true);
+    game.RunTicks(200);
+    std::vector<std::string> told;
+    for (const EventLogEntry& entry : EventLog)
+        if (entry.text.starts_with("Airfield")) told.push_back(entry.text);
+    EXPECT_THAT(told,
+                testing::ElementsAre(testing::MatchesRegex("Airfield was captured by " + PlayerTable[1].ResolvedName +
+                                                           " near Madrid, with [0-9]+ units aboard")));
 }
 
 // The news of a city's dead comes before the message that says whose strike it was.

@@ -118,7 +118,7 @@ class AttacksOnLand {
             // Troops that were to take the city are still wanted there.
             const bool lands = order.subject && !IsFlyingClass(order.subject->Type->UnitClass);
             if (lands && IsAlliedWith(unit.Owner, struck)) return false;
-            m_end = struck == unit.Owner ? CarriedOut : TargetAtPeace;
+            m_end = struck != unit.Owner ? TargetAtPeace : unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
             return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
         });
     }

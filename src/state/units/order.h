@@ -97,6 +97,8 @@ enum OrdersEnd : uint8_t {
     HostLost,       // to which it was on its way
     ShortOfFuel,    // and goes home
     StoppedByPeace,
+    TargetTaken,      // by the unit's own side
+    TargetAbandoned,  // in land that is nobody's now
 };
 
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What

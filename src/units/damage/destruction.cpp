@@ -223,7 +223,8 @@ int GetLossNotice(const Unit& unit) {
     constexpr int aircraftLostByItself = 2124;
     const int message = GetDestructionMessage(unit);
     if (!unit.DestroyedByThisUnit && message == AirborneMessage) return aircraftLostByItself;
-    if (!unit.DestroyedByThisUnit && message == MissileMessage) return NoNotice;
+    const bool hasServed = unit.Type->DecayTimer > 0 || message == MissileMessage;
+    if (!unit.DestroyedByThisUnit && hasServed) return NoNotice;
     return notices[message];
 }
 
@@ -247,7 +248,7 @@ int GetKillerForNews(const Unit& unit) {
 }  // namespace
 
 void PostLossNotices(const Unit& unit) {
-    if (!InHeadWorld()) return;
+    if (!InHeadWorld() || unit.KillFlags & ChangesHands) return;
     constexpr int backInReserve = 2141;
     auto post = [&](int player, int notice, Unit* killer, int destroyer = 0) {
         if (notice != NoNotice && IsHuman(player))

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "nav/path_search.h"
 #include "rules/missiles/targeting.h"
@@ -364,7 +365,7 @@ class PlaceAttackStep : AttackStep {
         if (weaponRange < 0 && (!city || moves)) return GiveUp(order, OutOfAmmunition);
         if (city && moves && HasSpentWhatHarms(unit, *city)) return GiveUp(order, OutOfAmmunition);
         if (!MayBegin()) return false;
-        if (city && IsSettled(*city)) return true;
+        if (const auto end = city ? FindSettlement(*city) : std::nullopt) return GiveUp(order, *end);
         if (decides && CannotReturn()) return GiveUp(order, ShortOfFuel);
         if (city && IsShutOff(*city)) return GiveUp(order, TargetShutOff);
 
@@ -396,10 +397,13 @@ class PlaceAttackStep : AttackStep {
 
   private:
     // Nobody's, taken by one's own side since the order was given, or a friend's.
-    bool IsSettled(const Unit& city) const {
-        if (city.City && city.City->IsInUnownedRegion()) return true;
-        if (unit.Owner < 0 || city.Owner < 0) return false;
-        return HasBeenTakenSince(city, order.created, unit.Owner) || IsPermanentAllyOf(unit.Owner, city.Owner);
+    std::optional<OrdersEnd> FindSettlement(const Unit& city) const {
+        if (city.City && city.City->IsInUnownedRegion()) return TargetAbandoned;
+        if (unit.Owner < 0 || city.Owner < 0) return std::nullopt;
+        if (HasBeenTakenSince(city, order.created, unit.Owner))
+            return unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
+        if (IsPermanentAllyOf(unit.Owner, city.Owner)) return TargetAtPeace;
+        return std::nullopt;
     }
     bool IsShutOff(const Unit& city) const {
         return unit.Owner >= 0 && city.Owner >= 0 && IsAttackBlockedWith(unit.Owner, city.Owner);

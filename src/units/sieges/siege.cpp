@@ -129,6 +129,19 @@ void TellOfRelief(const Unit& unit) {
         if (IsHuman(player)) SendEventNotifyCity(player, CityBesieged, unit.City, city.Relief.reason);
 }
 
+// Of several besiegers the strongest has the city; the others hear who that is.
+static void TellBesiegers(const Unit& unit, PlayerSet taker, PlayerSet others) {
+    if (!IsPlayer(unit.Owner)) return;
+    for (int player : taker | others) {
+        if (!IsActiveHuman(player)) continue;
+        const bool hasIt = taker.Has(player);
+        if (!hasIt && IsCeaseFireActive(player, unit.Owner))
+            SendEventNotifyCity(player, OwnCityTaken, unit.City, CityLostToPeace);
+        else if (IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner))
+            SendEventNotifyCity(player, EnemyCityTaken, unit.City, hasIt ? 0 : ValueOfTakers(taker));
+    }
+}
+
 void SiegeTick(Unit& unit, bool full) {
     bool anyFell = false;
     erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
@@ -152,7 +165,10 @@ void SiegeTick(Unit& unit, bool full) {
     }
     if (unit.City) NoteSiege(unit, besiegers);
     if (besiegers != unit.BesiegedBy) {
-        if (unit.BesiegedBy) PostBesieged(unit, besiegers);
+        if (unit.BesiegedBy) {
+            PostBesieged(unit, besiegers);
+            if (unit.City && unit.City->ToldAsTaken) TellBesiegers(unit, besiegers, unit.BesiegedBy);
+        }
         unit.BesiegedBy = besiegers;
     }
     if (unit.BesiegedSince + GetSiegeTime(unit) > GetCurrentWorld()->tick) return;
@@ -214,11 +230,8 @@ void TakeCity(Unit& unit, PlayerSet players) {
     unit.NotifyFlags |= NotifyCityTaken;
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
     if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, ValueOfTakers(players));
-    for (int player = 0; player < PlayerCount; player++) {
-        if (player == unit.Owner || !IsHuman(player) || !PlayerTable[player].Active || !IsPlayer(unit.Owner)) continue;
-        if (IsAlliedWith(player, unit.Owner))
+    for (int player = 0; player < PlayerCount; player++)
+        if (player != unit.Owner && IsActiveHuman(player) && IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
-        else if ((IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner)) && players.Has(player))
-            SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
-    }
+    TellBesiegers(unit, players, GetBesiegerMask(unit, true));
 }

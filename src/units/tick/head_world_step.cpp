@@ -186,7 +186,8 @@ void HeadStep::ReportOrdersDone() {
     // The guest's way ashore still stands in the list, that of an aircraft home, or the one back to the leader.
     const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
     const bool followsAgain = outcome.end != CarriedOut && next == otFollow;
-    const bool lostTarget = outcome.end == TargetEscaped && next != otAttack;
+    const bool lostTarget = next != otAttack && (outcome.end == TargetEscaped || outcome.end == TargetTaken ||
+                                                 outcome.end == TargetAbandoned);
     const bool wentInVain =
         unit.Type->AutoReturn && (lostTarget || outcome.end == NoWayThere || outcome.end == ShortOfFuel);
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));

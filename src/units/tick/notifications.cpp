@@ -11,16 +11,17 @@
 
 // The other worlds learn what a unit's step has changed.
 
-static void NotifyHuman(int player, int text, Unit& unit) {
-    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, &unit, 0);
+static void NotifyHuman(int player, int text, Unit& unit, int winner) {
+    if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, &unit, winner);
 }
 
 static void HandOverToBesieger(Unit& unit) {
     constexpr int lostNotice = 2169, takenNotice = 2170;
     int winner = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     if (winner < 0 || winner == unit.Owner) return;
-    NotifyHuman(unit.Owner, lostNotice, unit);
-    NotifyHuman(winner, takenNotice, unit);
+    NotifyHuman(unit.Owner, lostNotice, unit, winner);
+    NotifyHuman(winner, takenNotice, unit, winner);
+    unit.KillFlags |= ChangesHands;
     ChangeOwner(unit, winner, nullptr);
 }
 

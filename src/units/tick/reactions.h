@@ -17,6 +17,7 @@ enum KillFlag : uint8_t {
     Disbands = 16,
     LeavesGivenLand = 32,  // which its owner has just ceded
     SeeksWayRound = 64,
+    ChangesHands = 128,  // and lives on as another's
 };
 
 // What units do by themselves.

@@ -175,14 +175,6 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
     RewordPauseNews(before, ExplainPause(*news));
 }
 
-void TellOfDeath(const StrikeFacts& strike, const Unit& unit) {
-    if (InHeadWorld()) return;
-    DeathFacts facts;
-    if (strike.type && strike.type->Kilotons > 0) facts.nuclearAttacker = strike.attacker;
-    if (unit.Owner == LocalPlayer) facts.gap = FindDefenceGap(strike.attacker, unit);
-    NoteDeath(unit, facts);
-}
-
 // The cloud is drawn far wider than the blast reaches.
 bool StandsUnderCloud(const Unit& unit, const ExplosionType& type, const GlobePoint& place) {
     return unit.Owner == LocalPlayer && IsOperational(unit) && !IsFlyingClass(unit.Type->UnitClass) &&
@@ -301,7 +293,7 @@ void ListenForWorldNotices() {
     Happened.worldsOpened.Tell(ForgetLaunches);
     Happened.missileFired.Tell(NoteLaunch);
     Happened.peopleKilled.Tell(TellWhoStruck);
-    Happened.unitKilled.Tell(TellOfDeath);
+    Happened.unitKilled.Tell(NoteDeath);
     Happened.allyStruck.Tell(TellOfTreason);
     Happened.nuclearBlast.Tell(TellOfNuclearBlast);
     Happened.voteAwaited.Tell(AnnounceVote);

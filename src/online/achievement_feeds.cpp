@@ -202,7 +202,7 @@ void CountLaunch(const Unit& launcher, const Unit& missile, int warheads) {
 }
 
 void CountBlast(const StrikeFacts& strike, bool pollutedAlready, int landOwner) {
-    const auto [attacker, type, credit] = strike;
+    const auto [attacker, type, weapon, credit] = strike;
     constexpr int LargeKilotons = 10;
     if (pollutedAlready && CurrentMap->TimeToFinish > 0) InitAchievementProgress(PollutedOn, attacker);
     if (type->Kilotons <= 0) return;
@@ -223,7 +223,7 @@ void CountDead(int attacker, const ExplosionType* type, int dead) {
 }
 
 void CountCasualties(const StrikeFacts& strike, const Unit& cityUnit, int killed) {
-    const auto [attacker, type, credit] = strike;
+    const auto [attacker, type, weapon, credit] = strike;
     constexpr int64_t Metropolis = 20'000'000, WipeOutTicks = 300, HugeKilotons = 100000;
     CountDead(attacker, type, killed);
     if (attacker != LocalPlayer) return;
@@ -241,7 +241,7 @@ void CountCasualties(const StrikeFacts& strike, const Unit& cityUnit, int killed
 }
 
 void CountKill(const StrikeFacts& strike, const Unit& victim) {
-    const auto [attacker, type, credit] = strike;
+    const auto [attacker, type, weapon, credit] = strike;
     if (attacker != LocalPlayer || victim.Owner == attacker) return;
     if (const Unit* credited = credit ? FindUnitByUID(credit) : nullptr) CountKillOfUnit(*credited, victim);
     for (Achievement marked : {FirstMarkedKills, SecondMarkedKills, ThirdMarkedKills})

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <unordered_map>
 
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/text/text_format.h"
+#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/messages/events.h"
 #include "net/network_frame.h"
@@ -16,7 +18,6 @@
 #include "rules/missiles/targeting.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
-#include "rules/weapons/weapon_config.h"
 #include "seams/journal.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
@@ -26,7 +27,6 @@
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
 
@@ -48,7 +48,7 @@ enum Word {
     UnitOwner,
     OtherName,
     OtherType,
-    OtherTypeAndSecretOwner,
+    OtherTypeAndOwner,
     OtherOwner,
     OtherOwnerIfKnown,
     PlayerName,
@@ -110,13 +110,13 @@ constexpr CodeRow CodeRows[] = {
     {MissileLostEvent, 78, Loss | Where},
     {2126, 93, Alarm | Fallen, OtherType},
     {2127, 78, Pauses | Loss, CityName, Number},
-    {2161, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
-    {2128, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
-    {2129, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
-    {2130, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
-    {2131, 78, Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2161, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
+    {2128, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
+    {2129, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
+    {2130, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
+    {2131, 78, Where | WhoseDeed, OtherTypeAndOwner},
     {2132, 78, Where},
-    {2133, 78, Pauses | Where | WhoseDeed, OtherTypeAndSecretOwner},
+    {2133, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
     {2134, 78, Pauses},
     {2169, 78, Pauses | Loss | Where | WithGuests, OtherName, PlayerName},
     {2170, 78, Quiet, OtherName},
@@ -216,6 +216,9 @@ enum {
     OutOfArmsText = 4906,
     NoWeaponAgainstText = 4908,
     ShorterReachText = 4909,
+    WarheadLostText = 4913,
+    DecoyLostText = 4914,
+    NoMissilesAgainstText = 4915,
     StrikeByAircraftText = 4946,
     StrikeByMissileText = 4947,
     NoEnemyText = 4990,
@@ -278,9 +281,8 @@ std::string Spell(Word word, const EventParams& event) {
             return NameOf(other);
         case OtherType:
             return NameOf(other ? other->Type : nullptr);
-        case OtherTypeAndSecretOwner:
-            return Spell(OtherType, event) +
-                   (other && (other->Type->HideOwnership || IsNoEnemy(*other)) ? " - " + OwnerOf(other) : "");
+        case OtherTypeAndOwner:
+            return Spell(OtherType, event) + (other && other->Owner >= 0 ? " - " + OwnerOf(other) : "");
         case OtherOwner:
             return OwnerOf(other);
         case InvaderName:
@@ -304,6 +306,13 @@ int CountKnownGuests(const Unit& host) {
         host.Hosted, [](const HostedEntry& guest) { return IsAvailableToPlayer(*guest.unit->Type, LocalPlayer); }));
 }
 
+// What flies on from a missile that has divided. Its owner knows which of them carry a warhead.
+int ChooseMissileLostText(const Unit* lost) {
+    const MissileType* carrier = lost && lost->Host ? lost->Host->MissileType : nullptr;
+    if (!carrier) return MissileLostEvent + FormatTextOffset;
+    return lost->MissileType == carrier->FakeHeadsType ? DecoyLostText : WarheadLostText;
+}
+
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
     if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
@@ -312,6 +321,7 @@ int ChooseText(int code, const EventParams& event) {
     if (event.value && code == CityTakenEvent) return TakenByOthersText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (event.unitType && code == QueueEmptyEvent) return DroppedText;
+    if (code == MissileLostEvent) return ChooseMissileLostText(event.unit2);
     if (code == RegionInvadedEvent && event.unit2)
         return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
     if (code == OrdersDoneEvent)
@@ -320,6 +330,14 @@ int ChooseText(int code, const EventParams& event) {
     return code + FormatTextOffset;
 }
 
+// What nobody knows any more when the news of the loss come.
+struct DeathFacts {
+    std::optional<int> nuclearAttacker{};
+    const MissileType* weapon = nullptr;  // that hit it; none for a beam
+    DefenceGap gap = DefenceGap::Untold;
+    bool wasReady = true;  // to fire, and to send out its guests
+    UnitRefList guestsOut{};
+};
 struct NotedDeath {
     const Unit* unit;
     DeathFacts facts;
@@ -362,12 +380,10 @@ struct KillersArms {
 };
 // Of aircraft the weapon counts, since they come as near as they like.
 KillersArms GetArms(const Unit& killer, const Unit* lost) {
-    const bool flies = IsFlyingClass(killer.Type->UnitClass);
-    if (lost && killer.ConfigUsed && flies)
-        for (const MissileLoadEntry& weapon : GetMissilesForUnit(*killer.ConfigUsed, killer))
-            if (CanBeUsedAgainstType(*weapon.type, lost->Type) && IsMissileTypeAvailable(*weapon.type, killer.Owner))
-                return {weapon.type, GetEngagementRange(*weapon.type, &killer, lost, false, true)};
-    return {.reach = flies ? 0 : EvaluateWeaponRange(killer, lost, OwnWeapons)};
+    const MissileType* weapon = GetDeathFacts(lost).weapon;
+    if (weapon && IsFlyingClass(killer.Type->UnitClass))
+        return {weapon, GetEngagementRange(*weapon, &killer, lost, false, false)};
+    return {.reach = EvaluateWeaponRange(killer, lost, OwnWeapons)};
 }
 
 std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
@@ -379,27 +395,31 @@ std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
                                        std::lround(GetFullPower(killer)), std::lround(arms.reach));
 }
 
-// Why it didn't fire back, or couldn't have.
-std::string AddHelplessness(const std::string& loss, const Unit& lost, const Unit& killer) {
-    if (GetLongestActivationDelay(lost) > 0) return FormatText(GetUIString(NotReadyText), loss);
-    const bool isEmpty =
-        std::ranges::none_of(lost.Missiles, [](const MissileLoadEntry& weapon) { return weapon.Count > 0; });
-    const bool wouldHelp = std::ranges::any_of(
-        lost.Missiles, [&](const MissileLoadEntry& weapon) { return CanBeUsedAgainstType(*weapon.type, killer.Type); });
-    return isEmpty && wouldHelp ? FormatText(GetUIString(OutOfArmsText), loss) : loss;
-}
-
-// What is used up or switched off counts too, and so do the guests: with them it could have fired. Of the unarmed
+// Why it couldn't fire back. What is switched off counts, and so do the guests: with them it could have. Of the unarmed
 // everyone knows that they are; a jammer is no weapon.
-std::string AddInferiority(const std::string& loss, const Unit& lost, const Unit& killer, float killersReach) {
+std::string AddHelplessness(const std::string& loss, const Unit& lost, const Unit& killer, float killersReach) {
     auto isWeapon = [](const MissileLoadEntry& entry) { return CanBeUsedAgainstClassMask(*entry.type, ~0u); };
-    if (std::ranges::none_of(lost.Missiles, isWeapon)) return loss;
-    float reach = EvaluateWeaponRange(lost, &killer, AllWeapons);
-    for (const MissileLoadEntry& weapon : lost.Missiles)
-        if (IsMissileTypeAvailable(*weapon.type, lost.Owner))
-            reach = std::max(reach, GetEngagementRange(*weapon.type, &lost, &killer, false, true));
+    auto mayHitKiller = [&](const UnitRefNode& guest) {
+        return EvaluateWeaponRange(*guest.unit, &killer, OwnWeapons) > 0;
+    };
+    const DeathFacts facts = GetDeathFacts(&lost);
+    if (std::ranges::none_of(lost.Missiles, isWeapon) || std::ranges::any_of(facts.guestsOut, mayHitKiller))
+        return loss;
+    const float distance = DistanceKmToUnit(lost, &killer);
+    float loaded = EvaluateWeaponRange(lost, &killer, ReadyWeapons), reach = loaded;
+    for (const MissileLoadEntry& weapon : lost.Missiles) {
+        if (!IsMissileTypeAvailable(*weapon.type, lost.Owner)) continue;
+        const float range = GetEngagementRange(*weapon.type, &lost, &killer, false, true);
+        reach = std::max(reach, range);
+        if (weapon.Count > 0) loaded = std::max(loaded, range);
+    }
     if (reach < 0) return FormatText(GetUIString(NoWeaponAgainstText), loss);
-    const bool isOutranged = std::lround(reach) < std::lround(killersReach) && reach < DistanceKmToUnit(lost, &killer);
+    if (loaded < 0 || (loaded < distance && reach >= distance)) {
+        const bool isEmpty = std::ranges::none_of(lost.Missiles, &MissileLoadEntry::Count);
+        return FormatText(GetUIString(isEmpty ? OutOfArmsText : NoMissilesAgainstText), loss);
+    }
+    if (loaded >= distance) return facts.wasReady ? loss : FormatText(GetUIString(NotReadyText), loss);
+    const bool isOutranged = std::lround(reach) < std::lround(killersReach);
     return isOutranged && reach >= 1 ? FormatText(GetUIString(ShorterReachText), loss, std::lround(reach)) : loss;
 }
 
@@ -412,21 +432,22 @@ std::string AddHomeBase(const std::string& loss, const Unit& killer) {
     return FormatText(GetUIString(HomeBaseText), loss, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
 }
 
-// Fighters help against the one, interceptors against the other. The killer may be a unit, also a missile that has let
-// go of its warheads, or, unseen, his weapon.
-int DescribeNuclearStrike(int64_t killer) {
-    if (killer <= 0) return NuclearStrikeText;
-    if (const MissileType* weapon = FindMissileTypeById(int32_t(killer)))
-        return weapon->FreeFalling ? StrikeByAircraftText : StrikeByMissileText;
-    const Unit* unit = FindUnitByUID(uint32_t(killer));
-    if (!unit) return NuclearStrikeText;
-    return unit->Type->UnitClass == AirborneClass ? StrikeByAircraftText : StrikeByMissileText;
+// Fighters help against the one, interceptors against the other.
+int ChooseNuclearStrikeText(const MissileType* weapon) {
+    if (!weapon) return NuclearStrikeText;
+    return weapon->FreeFalling ? StrikeByAircraftText : StrikeByMissileText;
+}
+
+std::string AddTreaty(const std::string& text, bool holds) {
+    return holds ? FormatText(GetUIString(ShotBeforeTreatyText), text) : text;
 }
 
 // Whoever was seen. A nuclear strike is seen by everybody.
 std::string AddKiller(const std::string& text, int code, const EventParams& event) {
-    if (const std::optional<int> attacker = GetDeathFacts(event.unit2).nuclearAttacker)
-        return FormatText(GetUIString(DescribeNuclearStrike(event.value)), text, NameOfPlayer(*attacker));
+    const DeathFacts facts = GetDeathFacts(event.unit2);
+    if (const std::optional<int> attacker = facts.nuclearAttacker)
+        return AddTreaty(FormatText(GetUIString(ChooseNuclearStrikeText(facts.weapon)), text, NameOfPlayer(*attacker)),
+                         IsCeaseFireActive(LocalPlayer, *attacker));
     if (!event.value) return text;
     if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
     if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
@@ -441,19 +462,16 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
         return FormatText(GetUIString(LostToText), text, NameOf(killer->Type), KnownOwnerOf(killer));
     const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
     const KillersArms arms = GetArms(*killer, event.unit2);
-    const std::string news = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                        NameWithArms(*killer, arms), KnownOwnerOf(killer));
-    std::string loss = news;
+    std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
+                                  NameWithArms(*killer, arms), KnownOwnerOf(killer));
     const bool isThere = IsOperational(*killer), isSeen = isThere && killer->Visibility[LocalPlayer].vis;
     if (isThere && !isSeen) loss = FormatText(GetUIString(OutOfSightText), loss);
     const Defence defence = isSeen ? JudgeDefence(*killer, event.position) : Defence::Fought;
     if (defence == Defence::OutOfReach) loss = FormatText(GetUIString(OutOfReachText), loss);
     if (defence == Defence::OutOfMissiles) loss = FormatText(GetUIString(OutOfMissilesText), loss);
-    if (event.unit2) loss = AddHelplessness(loss, *event.unit2, *killer);
-    if (event.unit2 && isSeen && loss == news) loss = AddInferiority(loss, *event.unit2, *killer, arms.reach);
-    loss = AddHomeBase(loss, *killer);
-    const bool treaty = known && IsCeaseFireActive(LocalPlayer, killer->Owner);
-    return treaty ? FormatText(GetUIString(ShotBeforeTreatyText), loss) : loss;
+    if (event.unit2 && isSeen && defence == Defence::Fought)
+        loss = AddHelplessness(loss, *event.unit2, *killer, arms.reach);
+    return AddTreaty(AddHomeBase(loss, *killer), known && IsCeaseFireActive(LocalPlayer, killer->Owner));
 }
 
 std::string Counted(const std::string& text, int count) {
@@ -466,7 +484,7 @@ std::string AddStrikers(std::string text, const CityStrikers& strikers) {
           std::pair(strikers.biological, BiologicalStrikeText), std::pair(strikers.conventional, OtherStrikeText),
           std::pair(strikers.owner, OwnNationText)})
         if (players) text = FormatText(GetUIString(format), text, NamesOfPlayers(players));
-    return text;
+    return AddTreaty(text, strikers.despiteTreaty);
 }
 
 // Whoever stands nearest holds a city.
@@ -699,13 +717,20 @@ void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
                          : attacker == news.about.city->Owner ? strikers.owner
                                                               : strikers.conventional;
     players.Add(attacker);
+    strikers.despiteTreaty |= news.about.city->Owner == LocalPlayer && IsCeaseFireActive(LocalPlayer, attacker);
     news.text = Compose(news, FormatEvent(news.code, news.about));
 }
 
-void NoteDeath(const Unit& unit, const DeathFacts& facts) {
+void NoteDeath(const StrikeFacts& strike, const Unit& unit) {
+    if (InHeadWorld() || unit.Owner != LocalPlayer) return;
     std::erase_if(NotedDeaths, [](const NotedDeath& death) { return !death.IsRecent(); });
-    if (facts.nuclearAttacker || facts.gap != DefenceGap::Untold)
-        NotedDeaths.push_back({&unit, facts, GetCurrentWorld()->tick});
+    DeathFacts facts{.weapon = strike.weapon, .gap = FindDefenceGap(strike.attacker, unit)};
+    if (strike.type && strike.type->Kilotons > 0) facts.nuclearAttacker = strike.attacker;
+    facts.wasReady = std::ranges::none_of(unit.Delays, [](const WeaponDelay& delay) {
+        return delay.O == WeaponDelay::Activation && delay.key != WeaponDelay::SensorsKey;
+    });
+    facts.guestsOut = unit.LaunchedHosted;
+    NotedDeaths.push_back({&unit, facts, GetCurrentWorld()->tick});
 }
 
 void NoteInJournal(const std::string& news, const GlobePoint& place, const std::string& remark) {

@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +15,7 @@
 class BitExchange;
 struct City;
 struct ExplosionType;
+struct StrikeFacts;
 struct Technology;
 struct Unit;
 struct UnitType;
@@ -64,7 +64,8 @@ void NoteInJournal(const std::string& news, const GlobePoint& place = {}, const 
 // Who struck a city.
 struct CityStrikers {
     PlayerSet nuclear, chemical, biological, conventional;
-    PlayerSet owner;  // whose shots at others fell short
+    PlayerSet owner;             // whose shots at others fell short
+    bool despiteTreaty = false;  // with the local player
 };
 
 struct EventLogEntry {
@@ -85,14 +86,10 @@ struct EventLogEntry {
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
 extern std::deque<EventLogEntry> EventLog;  // newest first, but for those that stand for a later event too
-struct DeathFacts {
-    std::optional<int> nuclearAttacker;
-    DefenceGap gap = DefenceGap::Untold;
-};
 
 const EventLogEntry& GetLatestNews();  // of a log that isn't empty
 // The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
 EventLogEntry* FindNewsOfStrike(const City& city);
 void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
-void NoteDeath(const Unit& unit, const DeathFacts& facts);  // before the news of the loss, which then says so
+void NoteDeath(const StrikeFacts& strike, const Unit& unit);  // before the news of the loss, which then say how
 void ClearEventLog();

@@ -21,9 +21,10 @@ namespace {
 // that came with a saved game may have been fired at before.
 std::unordered_map<uint32_t, bool> FiredAt;
 
-// Air defence isn't meant, though it hits some missiles that fly low.
+// Neither air defence is meant, though it hits some missiles that fly low, nor the beams of satellites.
 bool IsInterceptorFor(const MissileType& weapon, const Unit& missile) {
-    return CanHitMissiles(weapon) && !CanHitAirborne(weapon) && CanBeUsedAgainstType(weapon, missile.Type);
+    return CanHitMissiles(weapon) && !CanHitAirborne(weapon) && weapon.DrawStyle != MissileType::DrawLaser &&
+           CanBeUsedAgainstType(weapon, missile.Type);
 }
 
 bool MayBeIntercepted(const Unit& missile) {

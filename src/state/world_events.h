@@ -27,6 +27,7 @@ struct UnitType;
 struct StrikeFacts {
     int attacker;
     const ExplosionType* type;
+    const MissileType* weapon;  // none for a beam
     uint32_t credit;
 };
 

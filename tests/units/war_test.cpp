@@ -12,6 +12,7 @@
 #include "players/offer_items.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/missiles/targeting.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
@@ -39,6 +40,10 @@ namespace {
 
 class War : public WatchedWar {
   protected:
+    static bool IsSaid(const char* words) {
+        return std::ranges::any_of(
+            EventLog, [&](const EventLogEntry& entry) { return entry.text.find(words) != std::string::npos; });
+    }
     // It ends with the first shot.
     void AttackInTheTimeThatIsTold(Unit& unit, const char* name) {
         Unit& city = *CityNamed(name).CityUnit.reference;
@@ -513,24 +518,30 @@ TEST_F(War, TheNewsOfALossSaysWhenOneBlastHitSeveral) {
 }
 
 TEST_F(War, TheNewsOfAStrikeSayWhyNoInterceptorStoppedIt) {
-    Stock(enemy, "IntercontinentalMissile", 16);
+    Stock(enemy, "IntercontinentalMissile", 60);
     auto strike = [&](const char* news, const char* reason) {
         ClearEventLog();
-        Add("RadarStation", LocalPlayer, Near("Madrid", 4, 4));
-        for (const float east : {60.f, 70.f})
-            Attack(Add("MissileSilo", enemy, Near("Moscow", east, 0)), *CityNamed("Madrid").CityUnit.reference);
         auto isSaid = [&] {
             return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
                 return entry.text.find(news) != std::string::npos && entry.text.find(reason) != std::string::npos;
             });
         };
-        EXPECT_TRUE(Play(isSaid, 5000)) << reason;
-        Play([] { return ListWarheadsInFlight().empty(); }, 5000);
+        bool told = false;
+        for (int salvo = 0; salvo < 10 && !told; salvo++) {  // some are stopped
+            Add("RadarStation", LocalPlayer, Near("Madrid", 4, 4));
+            for (const float east : {60.f, 70.f})
+                Attack(Add("MissileSilo", enemy, Near("Moscow", east, 0)), *CityNamed("Madrid").CityUnit.reference);
+            told = Play(isSaid, 3000);
+            Play([] { return ListWarheadsInFlight().empty(); }, 5000);
+        }
+        EXPECT_TRUE(told) << reason;
     };
+    Unit& satellite = Add("KillerSatellite", LocalPlayer, Near("Madrid", 0, 0));  // no interceptor site
+    for (Unit* half : {&satellite, &Deciding(satellite)}) half->Missiles.front().Count = 0;
     strike("Madrid struck", ". No interceptor site of ours reaches there");
     Add("InterceptorSite", LocalPlayer, Near("Madrid", 3, 3));  // the strike destroys it, too
     strike("lost near Madrid", ". Our interceptor sites there had none left or weren't ready");
-    Stock(LocalPlayer, "AbmInterceptor", 16);
+    Stock(LocalPlayer, "AbmInterceptor", 60);
     const Unit& site = Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 310));
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
     strike("lost near Madrid", ". Our interceptors missed");
@@ -545,6 +556,26 @@ TEST_F(War, TheNewsOfALossNamesTheWeaponWhenNobodySawTheAttacker) {
                 EventLog, [](const EventLogEntry& entry) { return entry.text.find("Hit by: ") != std::string::npos; });
         },
         3000));
+}
+
+TEST_F(War, TheNewsOfALossNameTheWeaponThatHitHoweverTheAttackerIsArmed) {
+    struct Case {
+        const char *killer, *load, *lost, *words;
+    };
+    Add("Awacs", LocalPlayer, AtSea(0, 150));
+    for (const char* weapon : {"NuclearBomb", "NuclearCruiseMissile"}) Stock(enemy, weapon, 16);
+    for (const Case& hit : {Case{"Helicopter", nullptr, "AttackSubmarine", ", reach 40 km), "},
+                            {"Bomber", "Nuclear bombs", "SupplyShip", ". Nuclear strike by an aircraft of "},
+                            {"Bomber", "Nuclear", "SupplyShip", ". Nuclear strike by a missile of "}}) {
+        Unit &lost = Add(hit.lost, LocalPlayer, AtSea(0)), &killer = Add(hit.killer, enemy, AtSea(hit.load ? 300 : 30));
+        if (hit.load)
+            for (WorldState* world : {referenceWorld, headWorld}) {
+                WorldScope scope(world);
+                SetWeaponConfig(*FindUnitByUID(killer.UID), FindWeaponConfig(*killer.Type, hit.load), true, false);
+            }
+        Attack(killer, lost);
+        EXPECT_TRUE(Play([&] { return IsSaid(hit.words); }, 3000)) << hit.words;
+    }
 }
 
 TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
@@ -585,13 +616,57 @@ TEST_F(War, TheNewsOfALossSaysWhenTheOthersThereHadNoMissilesLeft) {
 
 TEST_F(War, TheNewsOfALossSaysWhetherTheShipWasDefencelessOrOutranged) {
     Add("Awacs", LocalPlayer, AtSea(0, 150));
-    for (const auto& [name, words] : {std::pair("MissileBoat", "It has no weapon against that"),
-                                      {"Frigate", "Against that its weapons reach only 28 km"}}) {
+    for (const auto& [name, armed, words] : {std::tuple("MissileBoat", true, "It has no weapon against that"),
+                                             {"Frigate", true, "Against that its weapons reach only 28 km"},
+                                             {"Frigate", false, "It had no missiles left against that"}}) {
         Unit& ship = Add(name, LocalPlayer, AtSea(0));
+        for (Unit* half : {&ship, &Deciding(ship)})
+            for (MissileLoadEntry& weapon : half->Missiles)
+                if (!armed && CanHitAirborne(*weapon.type)) weapon.Count = 0;
         Attack(Add("StealthBomber", enemy, AtSea(200)), ship);
         ASSERT_TRUE(Play([&] { return !EventLog.empty() && EventLog[0].about.unit2 == &ship; }, 3000)) << name;
         EXPECT_NE(EventLog[0].text.find(words), std::string::npos) << EventLog[0].text;
     }
+}
+
+TEST_F(War, TheNewsOfALossSaysWhenANewBaseWasntReadyYet) {
+    for (const float south : {100.f, 110.f, 120.f, 130.f, 140.f, 150.f})
+        for (const float east : {130.f, 140.f}) Add("RocketArtillery", enemy, Near("Madrid", east, south));
+    Add("Awacs", LocalPlayer, Near("Madrid", 60, 100));
+    Add("AirBase", LocalPlayer, Near("Madrid", 70, 130));
+    EXPECT_TRUE(Play([] { return IsSaid("It wasn't ready yet"); }, 1000));
+}
+
+TEST_F(War, TheNewsOfACarriersLossCountHerAircraftThatAreOut) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    auto isAttackPlane = [](const HostedEntry& guest) { return guest.unit->Type == Type("AttackPlane"); };
+    while (std::ranges::count_if(carrier.Hosted, isAttackPlane) > 1) LoseGuest(carrier);
+    GiveOrder(carrier, InitUnitOrder(otAttack, AtSea(-600)), true);
+    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 1000));
+    const Unit& plane = *carrier.LaunchedHosted.front().unit;
+    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(carrier, &plane) > 300; }, 1000));
+    for (const float south : {0.f, 10.f, 20.f, 30.f}) Add("Cruiser", enemy, AtSea(60, south));
+    auto findNews = [&] {
+        return std::ranges::find(EventLog, &carrier, [](const EventLogEntry& entry) { return entry.about.unit2; });
+    };
+    ASSERT_TRUE(Play([&] { return findNews() != EventLog.end(); }, 1000));
+    EXPECT_FALSE(carrier.Hosted.empty()) << "fighters, which are no help";
+    EXPECT_EQ(findNews()->text.find("It has no weapon against that"), std::string::npos) << findNews()->text;
+}
+
+TEST_F(War, WhoseMissileHasDividedHearsWhatOfItWasIntercepted) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        WorldScope scope(world);
+        CompleteResearch(*FindTechnologyByName("W_Decoys", true), LocalPlayer, false, false);
+    }
+    Stock(enemy, "AbmInterceptor", 100);
+    for (const float north : {0.f, 10.f, 20.f}) Add("InterceptorSite", enemy, Near("Moscow", 0, 300 - north));
+    const Unit& site = Add("InterceptorSite", enemy, Near("Moscow", 0, 310));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
+    for (const float east : {40.f, 50.f, 60.f, 70.f, 80.f, 90.f, 100.f, 110.f})
+        Attack(Add("MissileSilo", LocalPlayer, Near("Madrid", east, 0)), *CityNamed("Moscow").CityUnit.reference);
+    for (const char* words : {"One of our decoys intercepted", "One of our warheads intercepted"})
+        EXPECT_TRUE(Play([&] { return IsSaid(words); }, 6000)) << words;
 }
 
 TEST_F(War, AFrigateCoversAllThatSailWithHerAgainstBombers) {

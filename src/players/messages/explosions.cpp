@@ -93,7 +93,7 @@ struct Strike {
     const Unit* target = result.target;
     uint32_t countedCategories = 0;
     PlayerSet struckVictims{};
-    StrikeFacts facts{owner, type, result.credited};
+    StrikeFacts facts{owner, type, missile, result.credited};
 
     bool IsNuclear() const { return type && type->Kilotons > 0; }
 

@@ -59,10 +59,11 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     const Color& lamp = wasOurs && !ceded ? WarColour
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
-    const bool fell = text == LostText || text == TakenText;
+    const float taken = CurrentMap->OccupationThreshold;
+    const bool needsPart = (text == LostText || text == TakenText) && taken < 1;
     std::string news =
         FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner));
-    if (fell) news = FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * CurrentMap->OccupationThreshold));
+    if (needsPart) news = FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * taken));
     // Who has taken cities for others reads of each of them.
     if (wasOurs || isOurs) NoteInJournal(news);
     ShowNews(news, lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);

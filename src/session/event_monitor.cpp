@@ -336,7 +336,7 @@ struct DeathFacts {
     const MissileType* weapon = nullptr;  // that hit it; none for a beam
     DefenceGap gap = DefenceGap::Untold;
     bool wasReady = true;  // to fire, and to send out its guests
-    UnitRefList guestsOut{};
+    std::vector<uint32_t> guestsOut{};
 };
 struct NotedDeath {
     const Unit* unit;
@@ -399,8 +399,9 @@ std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
 // everyone knows that they are; a jammer is no weapon.
 std::string AddHelplessness(const std::string& loss, const Unit& lost, const Unit& killer, float killersReach) {
     auto isWeapon = [](const MissileLoadEntry& entry) { return CanBeUsedAgainstClassMask(*entry.type, ~0u); };
-    auto mayHitKiller = [&](const UnitRefNode& guest) {
-        return EvaluateWeaponRange(*guest.unit, &killer, OwnWeapons) > 0;
+    auto mayHitKiller = [&](uint32_t uid) {
+        const Unit* guest = FindUnitByUID(uid);
+        return guest && EvaluateWeaponRange(*guest, &killer, OwnWeapons) > 0;
     };
     const DeathFacts facts = GetDeathFacts(&lost);
     if (std::ranges::none_of(lost.Missiles, isWeapon) || std::ranges::any_of(facts.guestsOut, mayHitKiller))
@@ -729,7 +730,7 @@ void NoteDeath(const StrikeFacts& strike, const Unit& unit) {
     facts.wasReady = std::ranges::none_of(unit.Delays, [](const WeaponDelay& delay) {
         return delay.O == WeaponDelay::Activation && delay.key != WeaponDelay::SensorsKey;
     });
-    facts.guestsOut = unit.LaunchedHosted;
+    for (const UnitRefNode& guest : unit.LaunchedHosted) facts.guestsOut.push_back(guest.unit->UID);
     NotedDeaths.push_back({&unit, facts, GetCurrentWorld()->tick});
 }
 

@@ -433,7 +433,7 @@ TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
     QueueRegionOwnerChange(region.Index, 2);
     EXPECT_TRUE(
         game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " + PlayerTable[2].ResolvedName +
-                             ", who holds more of its cities, or as many with more people"),
+                             ", who holds more of it than anybody else"),
                       1000));
 }
 

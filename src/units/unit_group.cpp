@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 #include <utility>
 
 #include "net/messages/events.h"
@@ -129,6 +130,8 @@ void RebuildGroupsOf(int player) {
 
 // ---- Follow orders ----
 
+const UnitOrder* FindFollowOrder(const Unit& unit) { return FindOrderOfKind(unit, otFollow); }
+
 bool RemoveFollowOrders(Unit& unit, const Unit& followed) {
     return unit.CurrentOrder.remove_if(
                [&](const UnitOrder& order) { return order.kind == otFollow && order.target == &followed; }) > 0;
@@ -140,38 +143,51 @@ void FollowInstead(UnitGroup& group, const Unit& followed, Unit* other) {
             if (order.kind == otFollow && order.target == &followed && other != member.unit) order.target = other;
 }
 
-// Who can hold a city goes before the larger ones: the leader stands nearest to it.
+// What a person has told a member to do before it comes back to its group.
+const UnitOrder* FindOwnTask(const Unit& member) {
+    if (!IsHuman(member.Owner)) return nullptr;
+    const auto task = std::ranges::find_if(member.CurrentOrder, [](const UnitOrder& order) {
+        return order.kind == otFollow || order.kind == otGoto || order.kind == otBoard || order.kind == otAttack ||
+               order.opt.leadsLanding;
+    });
+    const bool isTask = task != member.CurrentOrder.end() && task->kind != otFollow && !task->automatic;
+    return isTask ? &*task : nullptr;
+}
+
+// All would go after one who was sent elsewhere. Who can hold a city goes before the larger ones: the leader stands
+// nearest to it. Whom the head world has sent on already follows nobody any more.
 Unit* ChooseNewLeader(const UnitGroup& group) {
-    auto rank = [](const Unit& unit) { return std::pair(unit.Type->OccupationRadius > 0, unit.Type->DrawSize); };
+    auto rank = [](const Unit& unit) {
+        const UnitOrder* task = FindOwnTask(unit);
+        const bool leads = task && !FindFollowOrder(unit), stays = !task || task->kind == otAttack;
+        return std::tuple(leads, stays, unit.Type->OccupationRadius > 0, unit.Type->DrawSize, !task);
+    };
     Unit* best = nullptr;
     for (const UnitGroupMember& member : group.members)
         if (IsOperational(*member.unit) && (!best || rank(*member.unit) > rank(*best))) best = member.unit;
     return best;
 }
 
-// Where a person's group holds a city. Around another place its ring would reach too far from there.
-void TakePlaceOfFallen(const Unit& fallen, Unit& leader) {
-    if (!InHeadWorld() || !IsHuman(leader.Owner) || !leader.CurrentOrder.empty() || !CurrentMap) return;
-    const float km = leader.Type->OccupationRadius;
-    GlobePoint place;
-    GetDestination(fallen, place);
-    if (DistanceKmToLocation(fallen, place) >= km ||
-        CurrentMap->CollectUnitsNear(place, km, PlayerSet::Everybody).empty())
+// A person's group goes on where he sent it, and holds a city from the same place: around another one its ring would
+// reach too far from there. Aircraft fly home.
+void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
+    if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass) || FindOwnTask(leader))
         return;
-    leader.CurrentOrder = {InitMoveOrder(place)};
-    leader.NotifyFlags |= NotifyOrders;
-    FlushNotifications(leader);
+    OrderList way = fallen.CurrentOrder;
+    way.remove_if(
+        [](const UnitOrder& order) { return order.kind != otGoto || order.target || order.automatic || order.wp; });
+    const float km = leader.Type->OccupationRadius;
+    if (way.empty() && CurrentMap && !CurrentMap->CollectUnitsNear(fallen.Position, km, PlayerSet::Everybody).empty())
+        way = {InitMoveOrder(fallen.Position)};
+    if (!way.empty()) {
+        GiveOrder(leader, way, false);
+        return FlushNotifications(leader);
+    }
+    const UnitOrder* task = FindOwnTask(fallen);
+    if (task && task->kind != otAttack && !IsAlive(fallen))
+        SendEventNotify(leader.Owner, OrdersDoneEvent, leader.Position.mapX, leader.Position.mapY, &leader, nullptr,
+                        LeaderFallen);
 }
-
-// His way ends with him, and all stand still. Aircraft fly home.
-void TellOfFallenLeader(const Unit& fallen, Unit& leader) {
-    if (!InHeadWorld() || !IsHuman(leader.Owner) || !leader.CurrentOrder.empty()) return;
-    if (IsFlyingClass(leader.Type->UnitClass) || !HasOrderOfKind(fallen.CurrentOrder, otGoto)) return;
-    SendEventNotify(leader.Owner, OrdersDoneEvent, leader.Position.mapX, leader.Position.mapY, &leader, nullptr,
-                    LeaderFallen);
-}
-
-const UnitOrder* FindFollowOrder(const Unit& unit) { return FindOrderOfKind(unit, otFollow); }
 
 // Who follows whom, in the order of the units. Groups stand as long as this does.
 using FollowList = std::vector<std::pair<const Unit*, const Unit*>>;
@@ -232,19 +248,15 @@ bool Follows(const Unit& unit, const Unit& followed) {
     return false;
 }
 
-// What a person has told one of a group holds, whatever the others attack.
-bool HasOwnTask(const Unit& member, const UnitGroup& attacked) {
-    if (!IsHuman(member.Owner)) return false;
-    const auto task = std::ranges::find_if(member.CurrentOrder, [](const UnitOrder& order) {
-        return order.kind == otFollow || order.kind == otGoto || order.kind == otBoard || order.kind == otAttack;
-    });
-    if (task == member.CurrentOrder.end() || task->kind == otFollow || task->automatic) return false;
-    return task->kind != otAttack || !task->target || task->target->Group != &attacked;
+// It holds, whatever the others attack.
+bool HasOtherTask(const Unit& member, const UnitGroup& attacked) {
+    const UnitOrder* task = FindOwnTask(member);
+    return task && (task->kind != otAttack || !task->target || task->target->Group != &attacked);
 }
 
 Unit* ChooseTargetAmong(const std::vector<Unit*>& targets, const Unit& member, const UnitGroup& attacked,
                         bool request) {
-    if (!request && HasOwnTask(member, attacked)) return nullptr;
+    if (!request && HasOtherTask(member, attacked)) return nullptr;
     Unit* chosen = FindBestTargetInList(member, targets, member.Hosted, false);
     return chosen && EvaluateWeaponRange(member, chosen, ReadyWeapons) >= 0 ? chosen : nullptr;
 }
@@ -320,11 +332,10 @@ void LeaveGroup(Unit& unit) {
     if (group->leader == &unit) {
         Unit* leader = ChooseNewLeader(*group);
         if (!leader) return;
-        group->leader = leader;
         if (RemoveFollowOrders(*leader, unit) && InHeadWorld()) leader->NotifyFlags |= NotifyOrders;
+        GoOnInPlaceOf(unit, *leader);  // before he leads the others, who go on with their attacks
+        group->leader = leader;
         FollowInstead(*group, unit, leader);
-        TakePlaceOfFallen(unit, *leader);
-        TellOfFallenLeader(unit, *leader);
     } else {
         const UnitOrder* order = FindFollowOrder(unit);
         FollowInstead(*group, unit, order && order->target ? order->target : group->leader);

@@ -1,0 +1,70 @@
+#include "net/messages/events.h"
+#include "session/event_monitor.h"
+#include "session/view/order_input.h"
+#include "state/units/route.h"
+#include "units/orders/cursor.h"
+#include "units/tick/reactions.h"
+#include "units/watched_war.h"
+
+namespace {
+
+// Troops that a person leads as one.
+class Armies : public WatchedWar {
+  protected:
+    Armies() { ClearEventLog(); }
+    ~Armies() override { ClearEventLog(); }
+
+    // The first leads.
+    std::vector<Unit*> Raise(size_t count, const GlobePoint& place) {
+        std::vector<Unit*> army;
+        for (size_t i = 0; i < count; i++) {
+            army.push_back(&Add("Tank", LocalPlayer, place));
+            if (i > 0) GiveOrder(*army[i], InitUnitOrder(otFollow, place, army[0]), true);
+        }
+        EXPECT_TRUE(Play([&] { return IsLedBy(*army[0], army); }, 100));
+        return army;
+    }
+    static bool IsLedBy(const Unit& leader, const std::vector<Unit*>& army) {
+        return std::ranges::all_of(army,
+                                   [&](const Unit* unit) { return unit->Group && unit->Group->leader == &leader; });
+    }
+};
+
+}  // namespace
+
+TEST_F(Armies, GoOnWhereTheyWereSentWhenTheirLeaderFalls) {
+    const GlobePoint corner = Near("Madrid", 160, 100), goal = Near("Madrid", 160, 160);
+    for (const size_t sentAway : {1, 2}) {
+        std::vector<Unit*> army = Raise(3, Near("Madrid", 60, 100));
+        Unit &guard = *army[sentAway], &next = *army[3 - sentAway];
+        Move(*army[0], corner);
+        UnitOrder further = InitMoveOrder(goal);
+        further.opt.queued = true;
+        GiveOrder(*army[0], further, true);
+        Move(guard, Near("Madrid", 0, 100));
+        Play(60);
+        Deciding(*army[0]).KillFlags |= EndsByOrder;
+        ASSERT_TRUE(Play([&] { return !IsAlive(*army[0]); }, 100));
+        Play(10);
+        EXPECT_TRUE(IsLedBy(next, {&guard, &next})) << sentAway;
+        EXPECT_TRUE(Play([&] { return DistanceKmToLocation(next, corner) < 1; }, 5000)) << sentAway;
+        EXPECT_TRUE(Play([&] { return DistanceKmToLocation(next, goal) < 1; }, 5000)) << sentAway;
+    }
+}
+
+// Nobody goes aboard in his place.
+TEST_F(Armies, SayThatTheyWaitWhenTheirLeaderFallsOnHisWayAboard) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -380));
+    const std::vector<Unit*> army = Raise(3, Near("Algiers", 0, 60));
+    Route route;
+    GiveOrderToUnitOrHost(*army[0], BuildOrderAtCursor(*army[0], ship.Position, CursorMove, &ship, route, {}), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[0], otBoard); }, 100));
+    Deciding(*army[0]).KillFlags |= EndsByOrder;
+    EXPECT_TRUE(Play(
+        [] {
+            return std::ranges::any_of(EventLog, [](const EventLogEntry& entry) {
+                return entry.code == OrdersDoneEvent && entry.about.value == LeaderFallen;
+            });
+        },
+        100));
+}

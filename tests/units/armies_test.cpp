@@ -1,5 +1,6 @@
 #include "net/messages/events.h"
 #include "session/event_monitor.h"
+#include "session/simulation_thread.h"
 #include "session/view/order_input.h"
 #include "state/units/route.h"
 #include "units/orders/cursor.h"
@@ -67,4 +68,20 @@ TEST_F(Armies, SayThatTheyWaitWhenTheirLeaderFallsOnHisWayAboard) {
             });
         },
         100));
+}
+
+// The player still sees him at their head.
+TEST_F(Armies, StayTogetherWhenTheyAreToldToAttackAsTheirLeaderFalls) {
+    std::vector<Unit*> army = Raise(4, Near("Madrid", 60, 100));
+    Unit& target = Add("Tank", enemy, Near("Madrid", 85, 100));
+    ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 200));
+    Deciding(*army[0]).KillFlags |= EndsByOrder;
+    RunHeadWorldBatch();
+    ASSERT_TRUE(IsAlive(*army[0]) && !IsAlive(Deciding(*army[0])));
+    Attack(*army[0], target);
+    ASSERT_TRUE(Play([&] { return !IsAlive(target); }, 3000));
+    Play(60);
+    army.erase(army.begin());
+    ASSERT_TRUE(army[0]->Group);
+    EXPECT_TRUE(IsLedBy(*army[0]->Group->leader, army));
 }

@@ -166,6 +166,16 @@ void TakeOrders(Unit& unit, OrderList& orders) {
     if (!unit.OnMap) NoteGuestChange();
 }
 
+// Whoever asked may still have seen a leader who is gone: the unit goes on with the one whom it follows now, or leads.
+void FollowNewLeader(const Unit& unit, OrderList& orders) {
+    const UnitOrder* follow = FindOrderOfKind(unit, otFollow);
+    orders.remove_if([&](UnitOrder& order) {
+        if (order.kind != otFollow || !order.target || IsOperational(*order.target)) return false;
+        order.target = follow ? follow->target : nullptr;
+        return !follow;
+    });
+}
+
 constexpr MessageKind UnitOrderKinds[] = {
     MessageRow<UnitPath>("ID_UNIT_SET_PATH", AuthorityMessage),
     MessageRow<UnitOrders>("ID_UNIT_SET_ORDER", BlockingMessage),
@@ -288,6 +298,7 @@ bool UnitOrders::Allows(int) {
 // Where the unit stands is for the head world to say.
 void UnitOrders::Answer(const MessageSender&) {
     DropDoneOrders(*unit, orders, tick);
+    FollowNewLeader(*unit, orders);
     // An aircraft may have landed since: the next launch would send it there.
     if (!unit->OnMap && unit->Type->UnitClass == AirborneClass)
         orders.remove_if([](const UnitOrder& order) { return order.kind == otGoto || order.kind == otPatrolPoint; });

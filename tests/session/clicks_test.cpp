@@ -518,7 +518,9 @@ TEST_F(Clicks, WhoIsSentAboardWithHisLeaderGoesToo) {
                 if (unit != &leader) GiveOrder(*unit, InitUnitOrder(otFollow, leader.Position, &leader), true);
         ASSERT_TRUE(Play([&] { return leader.Group && leader.Group->members.size() == 11; }, 100));
         Choose({tanks[0], tanks[1], tanks[2], tanks[3]});
-        EXPECT_TRUE(Click(RightUp, ship.Position, &ship).accepted);
+        const ClickAnswer answer = Click(RightUp, ship.Position, &ship);
+        EXPECT_TRUE(answer.accepted);
+        EXPECT_TRUE(answer.words.starts_with("The rest of its army")) << answer.words;
         auto areAboard = [&](const std::vector<Unit*>& troops) {
             return std::ranges::count(troops, &ship, [](const Unit* unit) { return unit->Host; });
         };

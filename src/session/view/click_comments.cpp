@@ -160,17 +160,19 @@ void TellOfWay(const OrderPreview& move) {
 
 // Who was left out of the selection follows its leader all the same.
 void TellOfFollowersLeftOut(const Orders& given) {
-    constexpr int GoAlongText = 4893;
+    constexpr int GoAlongText = 4893, BoardTooText = 4928;
     for (const OrderPreview& order : given) {
         const Unit& leader = *order.unit;
-        if (order.orders.back().kind != otGoto || !leader.Group || leader.Group->leader != &leader) continue;
+        const OrderKind kind = order.orders.back().kind;
+        const bool boards = kind == otBoard && leader.Type->UnitClass == GroundClass;
+        if (!(kind == otGoto || boards) || !leader.Group || leader.Group->leader != &leader) continue;
         auto isChosen = [](const UnitGroupMember& member) { return member.unit->Selected; };
         auto isLeftOut = [](const UnitGroupMember& member) {
             return !member.unit->Selected && IsOperational(*member.unit) && GetLeaderToFollow(*member.unit);
         };
         const std::vector<UnitGroupMember>& members = leader.Group->members;
         if (std::ranges::any_of(members, isChosen) && std::ranges::any_of(members, isLeftOut))
-            return Comment(GoAlongText, GetDisplayName(leader));
+            return Comment(boards ? BoardTooText : GoAlongText, GetDisplayName(leader));
     }
 }
 

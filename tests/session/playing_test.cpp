@@ -431,10 +431,9 @@ TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
     ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken; }, 3000));
     region.AutoOwner = 2;
     QueueRegionOwnerChange(region.Index, 2);
-    EXPECT_TRUE(
-        game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " + PlayerTable[2].ResolvedName +
-                             ", who holds more of it than anybody else"),
-                      1000));
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " +
+                                     PlayerTable[2].ResolvedName + ", who holds more of it than anybody else"),
+                              1000));
 }
 
 TEST(Playing, TheJournalSaysWhoHasACityThatOthersBesiegeToo) {

@@ -332,6 +332,22 @@ TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
     EXPECT_TRUE(Play([&] { return HasOrderOfKind(fighter, otAttack, &second); }, 100));
 }
 
+TEST_F(Duties, AFighterGoesOnWithThePatrolThatItWasSentOnAfterAChase) {
+    const GlobePoint post = Near("Madrid", 160, 60);
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    ASSERT_TRUE(Click(base, CursorLaunchFirst, post));
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
+    Unit& fighter = *base.LaunchedHosted.front().unit;
+    auto isAtPost = [&] { return fighter.OnMap && DistanceKmToLocation(fighter, post) < 50; };
+    ASSERT_TRUE(Play(isAtPost, 1000));
+    const Unit& intruder = Add("AttackPlane", enemy, Near("Madrid", 300, 60));
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(fighter, otAttack, &intruder); }, 200));
+    ASSERT_TRUE(Play([&] { return !IsAlive(intruder) && isAtPost(); }, 3000));
+    for (Unit* both : {&fighter, &Deciding(fighter)}) both->RangeLeft = 400;
+    ASSERT_TRUE(Play([&] { return Deciding(fighter).RangeLeft > 400; }, 1000));
+    EXPECT_TRUE(Play(isAtPost, 1000));
+}
+
 TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
     Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);

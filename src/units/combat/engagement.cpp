@@ -242,8 +242,7 @@ class Engagement {
 
     bool SendAgainst(Unit& target, const std::vector<Unit*>& aircraft) {
         if (Unit* best = ChooseInterceptor(target, aircraft)) {
-            GiveOrder(*best, InitUnitOrder(otAttack, target.Position, &target), false);
-            for (UnitOrder& order : best->CurrentOrder) order.automatic = true;
+            AttackUnasked(*best, target);
             return true;
         }
         Unit* guest = ChooseInterceptor(target, ListLaunchableHosted(unit));

@@ -337,6 +337,13 @@ void GiveOrder(Unit& unit, const OrderList& orders, bool request) {
 
 void GiveOrder(Unit& unit, const UnitOrder& order, bool request) { GiveOrder(unit, OrderList{order}, request); }
 
+void AttackUnasked(Unit& unit, Unit& target, OrderOptions options) {
+    UnitOrder attack = InitUnitOrder(otAttack, target.Position, &target);
+    attack.opt = options;
+    GiveOrder(unit, attack, false);
+    for (UnitOrder& order : unit.CurrentOrder) order.automatic |= order.target == &target || !IsHuman(unit.Owner);
+}
+
 void CancelOrders(Unit& unit, bool request) {
     if (DefersUnitCommands()) {
         DeferredUnitCommand command;

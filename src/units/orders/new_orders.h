@@ -70,6 +70,8 @@ bool KeepPatrolInPlace(Unit& unit, const Unit* before, const Unit* after);
 // the list changes at once. On the thread of the computer players the call waits for the simulation.
 void GiveOrder(Unit& unit, const OrderList& orders, bool request);
 void GiveOrder(Unit& unit, const UnitOrder& order, bool request);
+// Of its own accord, or its base's. What a person has told it to do it goes on with afterwards.
+void AttackUnasked(Unit& unit, Unit& target, OrderOptions options = {});
 void CancelOrders(Unit& unit, bool request);
 // All of the kind, or those aimed at the target.
 bool RemoveOrdersOfKind(Unit& unit, OrderKind kind, const Unit* target = nullptr);

@@ -254,9 +254,7 @@ void AttackIntruders(Unit& unit) {
         return other->Type->UnitClass != AirborneClass || !MayAttackUnit(unit, *other);
     });
     Unit* target = FindNearestAirIntruder(unit, intruders, true);
-    if (!target) return;
-    GiveOrder(unit, MakeAutomatic(InitUnitOrder(otAttack, target->Position, target), {.queued = true}), false);
-    for (UnitOrder& order : unit.CurrentOrder) order.automatic = true;
+    if (target) AttackUnasked(unit, *target, {.queued = true});
 }
 
 void ReactAsAircraft(Unit& unit) {

@@ -668,6 +668,23 @@ TEST_F(Duties, TheJournalTellsOfPeaceAndOfWarsThatThePlayerHasNotAskedFor) {
     EXPECT_TRUE(Play([&] { return isToldWhy(WarBeginning::IsOurAlly, partner); }, 50)) << "when a treaty runs out";
 }
 
+TEST_F(Duties, ABaseThatWaitsForAircraftGoesOnWithItsOrders) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& tank = Add("Tank", enemy, Near("Madrid", 300, 60));
+    LoseGuest(base);
+    for (const int command : {CursorAttackUnit, CursorMove}) {
+        SCOPED_TRACE(command);
+        const bool attacks = command == CursorAttackUnit;
+        ASSERT_TRUE(Click(base, command, Near("Madrid", attacks ? 300 : 100, 60), attacks ? &tank : nullptr));
+        const OrderKind kind = attacks ? otAttack : otDisassemble;
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, kind); }, 30));
+        FillHostedUnits(base, {.order = true});
+        Play(30);
+        EXPECT_TRUE(base.State & WaitsForGuests);
+        EXPECT_TRUE(HasOrderOfKind(base, kind));
+    }
+}
+
 TEST_F(Duties, AnEmptyQueueIsToldUnlessACarrierWillFillIt) {
     constexpr int QueueEmpty = 2105;
     Unit& ship = Add("Destroyer", LocalPlayer, AtSea(0));

@@ -231,7 +231,9 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
     UnitTypeCountList missing = GetWanted(host);
     if (MayDrawOnReserve(host)) {
         DeployReserveInto(host, missing);
-        const bool stops = !host.CurrentOrder.empty() && !HasOrderOfKind(GetLatestOrders(host), otFollow);
+        // A ship stays where the supplies are; a base gets its aircraft whatever it does.
+        const bool stops =
+            MovesByItself(*host.Type) && !host.CurrentOrder.empty() && !HasOrderOfKind(GetLatestOrders(host), otFollow);
         if (!missing.empty() && stops) CancelOrders(host, true);
         if (!missing.empty() && filling.order) SetWaiting(host, WaitsForGuests);  // also while nothing may be ordered
     } else if (filling.order) {

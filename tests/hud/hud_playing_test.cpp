@@ -31,6 +31,7 @@
 #include "state/world_events.h"
 #include "ui/cursors.h"
 #include "units/combat/weapon_choice.h"
+#include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
 #include "units/placement.h"
@@ -484,7 +485,8 @@ TEST_F(HudPlaying, AUnitThatItsSuccessorReplacesLeavesTheHandToo) {
 
 TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     for (WorldState* world : {headWorld, referenceWorld})
-        AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName("AirBase", true), 1);
+        for (const char* type : {"AirBase", "Fighter"})
+            AddUnitTypeCount(world->players[0].AvailableUnits, FindUnitTypeByName(type, true), 1);
     game.LookAt(0.508f, 0.24f, 12);
     const Unit& base = *game.AddUnit("AirBase", 0, 0.508f, 0.24f);
     StartPlacementGhost(FindUnitTypeByName("AirBase", true));
@@ -495,6 +497,9 @@ TEST_F(HudPlaying, ThePointerSaysWhyAUnitCantBePlacedThere) {
     };
     EXPECT_EQ(explain(0.49f, 0.25f), "Only on land");
     EXPECT_EQ(explain(0.5085f, 0.2405f), "Keep 100 km away from the " + GetDisplayName(base));
+    StartPlacementGhost(FindUnitTypeByName("Fighter", true));
+    ASSERT_FALSE(CanHostUnit(base, *GetPlacementUnit()));
+    EXPECT_EQ(explain(0.508f, 0.24f), "There is no room aboard");
 }
 
 TEST_F(HudPlaying, TheMapShowsHowFarAUnitInHandWillReach) {

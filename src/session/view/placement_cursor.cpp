@@ -71,9 +71,9 @@ Drop FindDrop(const Unit& ghost) {
         drop.followed = hovered;
     else if (CanHostUnit(*hovered, ghost) && IsInSupplyArea(*hovered))
         drop.host = hovered;
-    else if (!drop.possible && CouldHost(*hovered, ghost))
-        drop.closedHost = hovered;
-    drop.possible |= drop.host != nullptr;
+    else if ((!drop.possible || IsFlyingClass(ghost.Type->UnitClass)) && CouldHost(*hovered, ghost))
+        drop.closedHost = hovered;  // above a full base aircraft would have nowhere to land
+    drop.possible = drop.host || (drop.possible && !drop.closedHost);
     return drop;
 }
 

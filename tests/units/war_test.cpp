@@ -332,11 +332,18 @@ TEST_F(War, AStrikeThatWaitsIsOverWhenItsOwnSideHasTakenTheCity) {
     UnitOrder launch = InitTargetOrder(city.Position, &plane, &target);
     strike.wp = launch.opt.beyondReturnRange = true;
     RequestUnitOrder(gun, {wait, strike}, true);
-    RequestUnitOrder(base, {wait, launch}, true);
+    UnitOrder byHand = InitTargetOrder(city.Position, FindHostedUnitOfType(base, *Type("Bomber"), true), &target);
+    byHand.opt.keepsStriking = true;
+    RequestUnitOrder(base, {wait, launch, byHand}, true);
     ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 7000));
     ASSERT_EQ(city.Owner, enemy);  // the region stands
     ASSERT_TRUE(HasOrderOfKind(gun, otWait) && HasOrderOfKind(base, otWait));
-    EXPECT_FALSE(Play([&] { return Fires("RocketArtillery", "RocketSalvo") || plane.OnMap; }, 2000));
+    auto isStruckFrom = [&](const UnitRefNode& away) { return HasOrderOfKind(*away.unit, otAttack, &target); };
+    EXPECT_FALSE(Play(
+        [&] {
+            return Fires("RocketArtillery", "RocketSalvo") || std::ranges::any_of(base.LaunchedHosted, isStruckFrom);
+        },
+        2000));
     EXPECT_TRUE(gun.CurrentOrder.empty() && base.CurrentOrder.empty());
 
     Attack(gun, target);  // who asks for it now means it

@@ -7,6 +7,7 @@
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
+#include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
@@ -176,7 +177,9 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     release.target = order->target;
     release.attackFirst = order->opt.beyondReturnRange;
     const Unit* target = order->target;
-    if (release.attackFirst && target && target->City && HasBeenTakenSince(*target, order->created, unit.Owner))
+    if (target && target->City && HasBeenTakenSince(*target, order->created, unit.Owner) &&
+        (release.attackFirst ||
+         (guest->Type->UnitClass == AirborneClass && EvaluateWeaponRange(*guest, target, OwnWeapons) >= 0)))
         return true;
     if (release.attackFirst && !StaysArmedAgainst(order->target, *guest, release.weaponConfig))
         return GiveUp(*order, OutOfAmmunition);

@@ -302,7 +302,7 @@ bool OrderWalk::RunLaunch(OrderPosition order) {
     GlobePoint point = order->point;
     UnitType* type = guest->Type;
     if (!StepLaunch(unit, order, dt, heldBack)) return false;
-    if (strikes && target && IsOperational(*target)) {
+    if (strikes && guest->OnMap && target && IsOperational(*target)) {
         bool seen = unit.Owner < 0 || target->Visibility[unit.Owner].vis;
         outcome.strike = {seen ? target->Position : point, target, type};
     }

@@ -276,6 +276,30 @@ TEST_F(Clicks, ABomberHasFuelForWhatItsMissilesReachOnTheWay) {
     EXPECT_TRUE(IsAlive(bomber));
 }
 
+// Bombs fall on the side of the city where the click was, guided weapons on its middle.
+TEST_F(Clicks, ThatSendBombersToACityTellWhomOfTheBesiegersTheyHit) {
+    Stock(LocalPlayer, "NuclearBomb", 16);
+    const GlobePoint middle = CityNamed("Kyiv").Position, edge = Near("Kyiv", -12, 0);
+    Unit& city = *CityNamed("Kyiv").CityUnit.reference;
+    Unit& base = AddReadyBase(Near("Warsaw", 0, 60));
+    Unit& tank = Add("Tank", LocalPlayer, edge);
+    UnitType& type = *Type("Bomber");
+    Choose(base);
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto bombers = std::ranges::find(types, &type, &HostedTypeCount::type);
+    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    const std::string hitsOwn = FormatText(GetUIString(3814), GetDisplayName(tank));
+    for (const auto& [load, hitsInMiddle, hitsAtEdge] :
+         {std::tuple("Bombs", false, true), {"Guided bombs", false, false}, {"Nuclear bombs", true, true}}) {
+        SCOPED_TRACE(load);
+        WeaponConfig* config = FindWeaponConfig(type, load);
+        RequestUnitWeaponConfig(base, &type, config);
+        ASSERT_TRUE(Play([&] { return FindHostedUnitOfType(base, type, true)->ConfigUsed == config; }, 50));
+        EXPECT_EQ(ReadWarningAt(middle, &city).find(hitsOwn) != std::string::npos, hitsInMiddle);
+        EXPECT_EQ(ReadWarningAt(edge, &city).find(hitsOwn) != std::string::npos, hitsAtEdge);
+    }
+}
+
 TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
     City& city = CityNamed("Algiers");
     Unit& target = *city.CityUnit.reference;

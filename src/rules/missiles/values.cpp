@@ -145,6 +145,13 @@ float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher,
     return ModifyExplosion(type, launcher, target, FullEffectRangeProperty, explosion.FullEffectRange);
 }
 
+float GetBlastRange(const MissileType& type, const Unit& launcher) {
+    float range = 0;
+    for (const ExplosionType* explosion : type.Explosions)
+        if (explosion) range = std::max(range, GetExplosionAffectedRange(type, launcher, nullptr, *explosion));
+    return range;
+}
+
 static int32_t SumKilotons(const MissileType& type, int32_t heads) {
     int32_t sum = 0;
     for (const ExplosionType* explosion : type.Explosions)

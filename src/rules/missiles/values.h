@@ -31,7 +31,8 @@ float GetExplosionAffectedRange(const MissileType& type, const Unit& launcher, c
                                 const ExplosionType& explosion);
 float GetExplosionFullEffectRange(const MissileType& type, const Unit& launcher, const Unit* target,
                                   const ExplosionType& explosion);
-int32_t GetTotalKilotons(const MissileType& type, int player);  // of all warheads
+float GetBlastRange(const MissileType& type, const Unit& launcher);  // of the widest explosion
+int32_t GetTotalKilotons(const MissileType& type, int player);       // of all warheads
 
 float GetDisplayedProductionCost(const MissileType& type, int player);
 bool CanBeBuilt(const MissileType& type, int player);

@@ -13,6 +13,9 @@
 #include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
+#include "rules/missiles/targeting.h"
+#include "rules/missiles/values.h"
+#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
 #include "session/view/click_comments.h"
@@ -34,8 +37,10 @@
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
+#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "warplan/gathering.h"
 
 namespace {
 
@@ -96,14 +101,41 @@ int FindBesiegingPartner(const Unit* target) {
     return -1;
 }
 
-// Who takes a city or a base stands in its middle, where the shots fall.
-const Unit* FindOwnTroopsAt(const Unit* target) {
-    constexpr float BlastKm = 6;
-    if (!target || target->Type->TimeToOccupyMult <= 0) return nullptr;
-    const auto found = std::ranges::find_if(target->PotentialBlockers, [&](const UnitRefNode& near) {
-        return near.unit && IsUnitOwnedByLocalPlayer(*near.unit) && DistanceKmToUnit(*near.unit, target) < BlastKm;
-    });
-    return found == target->PotentialBlockers.end() ? nullptr : found->unit;
+struct Blast {
+    const MissileType* weapon = nullptr;
+    GlobePoint place;
+    float km = 0;
+};
+
+// Guided weapons turn to the target; the others fall on a city where the click was, or near there.
+void ConsiderBlasts(const Unit& armed, const UnitOrder& order, Blast& widest) {
+    const Unit* target = order.target;
+    for (const MissileLoadEntry& entry : armed.Missiles) {
+        const MissileType& weapon = *entry.type;
+        if (entry.Count <= 0 || !IsMissileTypeAllowed(weapon) || !IsLoadedMissileUsable(entry, LocalPlayer)) continue;
+        if (!CanBeUsedAgainstType(weapon, target ? target->Type : nullptr)) continue;
+        const float km = GetBlastRange(weapon, armed) + GetProjectedValue(weapon, PrecisionProperty, &armed);
+        const bool isGuided = target && !(target->City && weapon.Ballistic);
+        if (km > widest.km) widest = {&weapon, isGuided ? GetKnownPlace(*target) : order.point, km};
+    }
+}
+
+// With what is attacked where it stands. Who moves may be elsewhere by then.
+const Unit* FindOwnUnitStruck() {
+    Blast widest;
+    for (const OrderPreview& preview : GetOrderPreviews()) {
+        const UnitOrder& order = preview.orders.back();
+        if (order.kind != otAttack && !IsStrike(preview)) continue;
+        if (order.target && MovesByItself(*order.target->Type)) continue;
+        const Unit& attacker = order.subject ? *order.subject : *preview.unit;
+        ConsiderBlasts(attacker, order, widest);
+        for (const HostedEntry& guest : attacker.Hosted)
+            if (!CanCarryType(*attacker.Type, *guest.unit->Type)) ConsiderBlasts(*guest.unit, order, widest);
+    }
+    if (!widest.weapon) return nullptr;
+    std::vector<const Unit*> struck = ListSurfaceUnitsNear(widest.place, LocalPlayer, widest.km);
+    std::erase_if(struck, [&](const Unit* unit) { return !CanAffectUnit(*widest.weapon, unit); });
+    return struck.empty() ? nullptr : struck.front();
 }
 
 // Of several, one whose hits tell whose it is.
@@ -143,8 +175,7 @@ void WarnOfAttack(const UnitOrder& order) {
     if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) add(HitsBesiegersText, partner);
     if (!words.empty()) ShowWarning(words);
     if (!harmless.empty()) ShowWarning(harmless);
-    if (const Unit* own = FindOwnTroopsAt(target))
-        ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
+    if (const Unit* own = FindOwnUnitStruck()) ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
 }
 
 // A place is attacked whoever stands there.

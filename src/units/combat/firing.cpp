@@ -373,9 +373,7 @@ std::vector<Unit*> ListOwnTargets(const Unit& missile, const UnitOrder& order, f
 
 bool WouldStrikeOwnSide(const Unit& missile, const GlobePoint& point) {
     const MissileType& warhead = *missile.MissileType->HeadsType;
-    float reach = 0;
-    for (const ExplosionType* explosion : warhead.Explosions)
-        if (explosion) reach = std::max(reach, GetExplosionAffectedRange(warhead, missile, nullptr, *explosion));
+    const float reach = GetBlastRange(warhead, missile);
     const PlayerSet side = GetSideMask(missile.Owner);
     auto isStruck = [&](const UnitNode& node) {
         return side.Has(node.unit->Owner) && CanAffectUnit(warhead, node.unit) &&

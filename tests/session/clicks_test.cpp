@@ -300,6 +300,22 @@ TEST_F(Clicks, ThatSendBombersToACityTellWhomOfTheBesiegersTheyHit) {
     }
 }
 
+TEST_F(Clicks, ThatSendABaseAgainstAUnitTellOfItsNuclearBombers) {
+    Stock(LocalPlayer, "NuclearBomb", 16);
+    Unit &base = AddReadyBase(Near("Lisbon", 100, 60)), &target = Add("Infantry", enemy, Near("Lisbon", 350, 60));
+    Add("Drone", LocalPlayer, target.Position);
+    ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis > 0; }, 200));
+    Choose(base);
+    const std::string nuclearToo = GetUIString(4862);
+    EXPECT_EQ(ReadWarningAt(target.Position, &target).find(nuclearToo), std::string::npos);
+    RequestUnitWeaponConfig(base, Type("Bomber"), FindWeaponConfig(*Type("Bomber"), "Nuclear bombs"));
+    Play(50);
+    EXPECT_NE(ReadWarningAt(target.Position, &target).find(nuclearToo), std::string::npos) << CursorTooltip.line2;
+    EXPECT_TRUE(Click(LeftUp, target.Position, &target).accepted);
+    auto isBomber = [](const UnitRefNode& away) { return away.unit->Type == Type("Bomber"); };
+    EXPECT_TRUE(Play([&] { return std::ranges::any_of(base.LaunchedHosted, isBomber); }, 100));
+}
+
 TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
     City& city = CityNamed("Algiers");
     Unit& target = *city.CityUnit.reference;

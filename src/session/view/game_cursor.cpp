@@ -67,6 +67,7 @@ enum {
     SendsOneMoreText = 4852,
     OnlyOneGoesText = 4860,
     RelocatedText = 4861,
+    NuclearTooText = 4862,
     MovesInsteadText = 4951,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
@@ -176,6 +177,18 @@ void WarnOfAttack(const UnitOrder& order) {
     if (!words.empty()) ShowWarning(words);
     if (!harmless.empty()) ShowWarning(harmless);
     if (const Unit* own = FindOwnUnitStruck()) ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
+}
+
+// A base or a carrier sends whoever is armed against the unit, until that is destroyed.
+bool SendsNuclearWeapons(const OrderPreview& preview) {
+    const UnitOrder& attack = preview.orders.back();
+    const Unit* target = attack.target;
+    return target && !target->City && std::ranges::any_of(preview.unit->Hosted, [&](const HostedEntry& hosted) {
+               const Unit& guest = *hosted.unit;
+               return IsFlyingClass(guest.Type->UnitClass) && !HasConventionalWeaponAgainst(guest, *target) &&
+                      FindStrikeCapableType(guest, target, attack.point, {.includeHosted = false}) &&
+                      !AreWeaponsBanned(guest, guest.Missiles, target);
+           });
 }
 
 // A place is attacked whoever stands there.
@@ -305,6 +318,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order);
+            if (std::ranges::any_of(GetOrderPreviews(), SendsNuclearWeapons)) ShowWarning(GetUIString(NuclearTooText));
             if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (!several) ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
             WarnOfNoReturn();

@@ -287,7 +287,8 @@ TEST_F(Clicks, ThatSendBombersToACityTellWhomOfTheBesiegersTheyHit) {
     Choose(base);
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
     const auto bombers = std::ranges::find(types, &type, &HostedTypeCount::type);
-    TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())] = true;
+    bool& armed = TheHud().toggles.open[FirstLaunchButton + (bombers - types.begin())];
+    armed = true;
     const std::string hitsOwn = FormatText(GetUIString(3814), GetDisplayName(tank));
     for (const auto& [load, hitsInMiddle, hitsAtEdge] :
          {std::tuple("Bombs", false, true), {"Guided bombs", false, false}, {"Nuclear bombs", true, true}}) {
@@ -298,6 +299,15 @@ TEST_F(Clicks, ThatSendBombersToACityTellWhomOfTheBesiegersTheyHit) {
         EXPECT_EQ(ReadWarningAt(middle, &city).find(hitsOwn) != std::string::npos, hitsInMiddle);
         EXPECT_EQ(ReadWarningAt(edge, &city).find(hitsOwn) != std::string::npos, hitsAtEdge);
     }
+    armed = false;
+
+    Stock(LocalPlayer, "PulseMissile", 4);  // reaches far and hurts nobody
+    Unit& truck = Add("MissileTruck", LocalPlayer, Near("Warsaw", 60, 60));
+    RequestUnitWeaponConfig(truck, nullptr, FindWeaponConfig(*truck.Type, "Pulse"));
+    ASSERT_TRUE(Play([&] { return HasUsableWeapon(truck, false); }, 300));
+    Choose(truck);
+    EXPECT_EQ(ReadWarningAt(middle, &city).find("our own"), std::string::npos) << CursorTooltip.line2;
+    EXPECT_FALSE(GetOrderPreviews().empty());
 }
 
 TEST_F(Clicks, ThatSendABaseAgainstAUnitTellOfItsNuclearBombers) {

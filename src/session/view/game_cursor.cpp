@@ -13,6 +13,7 @@
 #include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
+#include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/hosting.h"
@@ -114,7 +115,8 @@ void ConsiderBlasts(const Unit& armed, const UnitOrder& order, Blast& widest) {
     for (const MissileLoadEntry& entry : armed.Missiles) {
         const MissileType& weapon = *entry.type;
         if (entry.Count <= 0 || !IsMissileTypeAllowed(weapon) || !IsLoadedMissileUsable(entry, LocalPlayer)) continue;
-        if (!CanBeUsedAgainstType(weapon, target ? target->Type : nullptr)) continue;
+        const bool hurtsNobody = HasExplosionKinds(weapon, 1 << ExplosionEMP);
+        if (hurtsNobody || !CanBeUsedAgainstType(weapon, target ? target->Type : nullptr)) continue;
         const float km = GetBlastRange(weapon, armed) + GetProjectedValue(weapon, PrecisionProperty, &armed);
         const bool isGuided = target && !(target->City && weapon.Ballistic);
         if (km > widest.km) widest = {&weapon, isGuided ? GetKnownPlace(*target) : order.point, km};

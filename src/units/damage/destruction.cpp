@@ -222,9 +222,13 @@ int GetLossNotice(const Unit& unit) {
     constexpr int notices[] = {NoNotice, NoNotice, 2160, 2120, 2121, 2122, 2123, 2125, 2126, 2127};
     constexpr int aircraftLostByItself = 2124;
     const int message = GetDestructionMessage(unit);
-    if (!unit.DestroyedByThisUnit && message == AirborneMessage) return aircraftLostByItself;
+    const Unit* killer = unit.DestroyedByThisUnit;
+    if (!killer && message == AirborneMessage) return aircraftLostByItself;
     const bool hasServed = unit.Type->DecayTimer > 0 || message == MissileMessage;
-    if (!unit.DestroyedByThisUnit && hasServed) return NoNotice;
+    if (!killer && hasServed) return NoNotice;
+    // One of a salvo may catch the next.
+    const bool byOwnFire = killer && killer->Owner == unit.Owner;
+    if (byOwnFire && unit.MissileType && !IsCostly(*unit.MissileType, unit.Owner)) return NoNotice;
     return notices[message];
 }
 

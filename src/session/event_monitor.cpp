@@ -16,8 +16,8 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
-#include "rules/missiles/values.h"
 #include "rules/units/availability.h"
+#include "rules/units/reach.h"
 #include "rules/units/unit_type.h"
 #include "seams/journal.h"
 #include "session/game_speed.h"
@@ -455,7 +455,7 @@ std::string AddKiller(const std::string& text, int code, const EventParams& even
     if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
     if (const MissileType* weapon = FindMissileTypeById(int32_t(event.value)))
         return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType),
-                          std::lround(GetFullyImprovedValue(*weapon, RangeProperty, nullptr)));
+                          std::lround(GetLongestReach(*weapon)));
     const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));
     if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
     if (event.unit2 && killer->Owner == event.unit2->Owner)

@@ -148,20 +148,34 @@ UnitType* FindArmedTypeAgainstType(UnitType& type, int player, const UnitType& t
 
 // ---- Reach by class, from base values ----
 
+template <class Action>
+static void ForEachLoad(const UnitType& type, Action action) {
+    for (const WeaponConfig& config : type.WeaponConfigs) {
+        action(config.Missiles);
+        for (const WeaponConfigVariant& variant : config.Variants) action(variant.weapons);
+    }
+}
+
 void ComputeClassReach(UnitType& type) {
     type.ClassReach.fill(0);
-    auto raise = [&](const MissileList& missiles) {
+    ForEachLoad(type, [&](const MissileList& missiles) {
         for (const MissileLoadEntry& entry : missiles) {
             float reach = GetEffectiveRange(*entry.type, &type);
             for (int unitClass = 0; unitClass < UnitClassCount; unitClass++)
                 if (CanBeUsedAgainstClass(*entry.type, unitClass))
                     type.ClassReach[unitClass] = std::max(type.ClassReach[unitClass], reach);
         }
-    };
-    for (const WeaponConfig& config : type.WeaponConfigs) {
-        raise(config.Missiles);
-        for (const WeaponConfigVariant& variant : config.Variants) raise(variant.weapons);
-    }
+    });
+}
+
+float GetLongestReach(const MissileType& weapon) {
+    float longest = GetEffectiveRange(weapon, nullptr);
+    for (const UnitType* type : UnitTypes())
+        ForEachLoad(*type, [&](const MissileList& missiles) {
+            if (std::ranges::count(missiles, &weapon, &MissileLoadEntry::type))
+                longest = std::max(longest, GetEffectiveRange(weapon, type));
+        });
+    return longest;
 }
 
 float GetBestClassReach(const UnitType& type) { return std::ranges::max(type.ClassReach); }

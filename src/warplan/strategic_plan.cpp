@@ -87,6 +87,7 @@ void StrategicPlan::CommandAll(PlayerAISubPlan::Order command) {
 
 void StrategicPlan::StopAll(bool replan) {
     for (const auto& subPlan : SubPlans) subPlan->Stop(replan);
+    for (StrategicPlan* plan : ThePlans.List()) plan->ReplanCountdown = 0;  // with those whom this one held
 }
 
 bool StrategicPlan::HasPrepared(const Unit& unit) const { return unit.WarPlanState && Has(unit.WarPlanState->Planner); }

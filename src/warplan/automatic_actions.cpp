@@ -74,14 +74,18 @@ bool TryRefill(Unit& unit, const MissileList& stockpile) {
     return true;
 }
 
+// One launcher for each missile that has arrived: several may come in one frame.
 void RefillFromStockpile(Unit* first) {
     const MissileList stockpile = ListStockForAll();
-    if (first && TryRefill(*first, stockpile)) return;
+    std::vector<const Unit*> asked;
+    auto refill = [&](Unit& unit) {
+        if (asked.size() < Arrived.size() && !std::ranges::count(asked, &unit) && TryRefill(unit, stockpile))
+            asked.push_back(&unit);
+    };
+    if (first) refill(*first);
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == LocalPlayer && HasTargetButNoMissile(*node.unit) && TryRefill(*node.unit, stockpile))
-            return;
-    for (const UnitNode& node : GetCurrentWorld()->units)
-        if (TryRefill(*node.unit, stockpile)) return;
+        if (node.unit->Owner == LocalPlayer && HasTargetButNoMissile(*node.unit)) refill(*node.unit);
+    for (const UnitNode& node : GetCurrentWorld()->units) refill(*node.unit);
 }
 
 }  // namespace

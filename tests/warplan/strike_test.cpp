@@ -614,6 +614,33 @@ TEST_F(Strikes, NoBomberIsToldToFlyWithMissilesThatOthersTake) {
     EXPECT_EQ(std::ranges::count(std::views::values(left), "Nuclear"), 2);
 }
 
+TEST_F(Strikes, WhatArrivesOneSoonAfterAnotherLoadsEveryEmptyLauncher) {
+    Stock(LocalPlayer, "AbmInterceptor", 40);
+    std::vector<const Unit*> sites;
+    for (const float east : {0.f, 150.f, 300.f})
+        sites.push_back(&Add("InterceptorSite", LocalPlayer, Near("Berlin", -east, 50)));
+    EmptyStockpile();
+    const int room = sites[0]->Missiles.front().Count;
+    ASSERT_GT(room, 0);
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        const WorldScope scope(world);
+        for (const Unit* site : sites) FindUnitByUID(site->UID)->Missiles.front().Count = 0;
+    }
+    for (int i = 0; i < 3 * room; i++) {
+        {
+            const WorldScope scope(headWorld);
+            ChangeMissileReserve(LocalPlayer, *FindMissileTypeByName("AbmInterceptor", true), 1);
+        }
+        Frames(2);
+        if (i % 4 == 3) RefillFromStockpileIfRequested(nullptr);  // as each frame on the screen does
+    }
+    EXPECT_TRUE(RunUntil([&] {
+        RefillFromStockpileIfRequested(nullptr);
+        return std::ranges::all_of(sites, [&](const Unit* site) { return site->Missiles.front().Count == room; });
+    })) << sites[0]->Missiles.front().Count
+        << ' ' << sites[1]->Missiles.front().Count << ' ' << sites[2]->Missiles.front().Count << " of " << room;
+}
+
 TEST_F(Strikes, TheMissileInStockIsForTheLauncherThatHasATarget) {
     const Unit& near = Add("MissileSilo", LocalPlayer, Near("Berlin", 0, 50));
     const Unit& far = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));

@@ -224,8 +224,7 @@ int GetLossNotice(const Unit& unit) {
     const int message = GetDestructionMessage(unit);
     const Unit* killer = unit.DestroyedByThisUnit;
     if (!killer && message == AirborneMessage) return aircraftLostByItself;
-    const bool hasServed = unit.Type->DecayTimer > 0 || message == MissileMessage;
-    if (!killer && hasServed) return NoNotice;
+    if (!killer && message == MissileMessage) return NoNotice;
     // One of a salvo may catch the next.
     const bool byOwnFire = killer && killer->Owner == unit.Owner;
     if (byOwnFire && unit.MissileType && !IsCostly(*unit.MissileType, unit.Owner)) return NoNotice;

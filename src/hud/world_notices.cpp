@@ -304,6 +304,7 @@ void ListenForWorldNotices() {
         constexpr int NoPortText = 4974;
         ShowNews(FormatText(GetUIString(NoPortText), GetDisplayName(ship)), PaletteWarning, NewsOf::Us);
     });
+    Happened.relocationFailed.Tell([](const std::string& news) { ShowNews(news, PaletteWarning, NewsOf::Us); });
     Happened.peaceStopsPlan.Tell([](const std::string& plan, int player) {
         constexpr int PlanStopsText = 4730;
         NoteInJournal(FormatText(GetUIString(PlanStopsText), plan, hudkit::NameOf(PlayerTable[player])));

@@ -773,6 +773,8 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
 
+    if (number == OrdersDoneEvent && (params.value == StoppedToFire || params.value == NewPlaceLost))
+        Happened.relocationFailed(FormatEvent(number, params));
     if (isQuiet) return false;
     const bool pauses = mayPause && code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
     if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);

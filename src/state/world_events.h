@@ -134,6 +134,7 @@ struct WorldEvents {
     Event<> journalConcerned;          // something came that might stand in it
     Event<const Unit*> journalPauses;  // an entry stops the game, for a unit of the local player or none
     Event<EventCode&> journalSounds;
+    Event<const std::string&> relocationFailed;  // with the news of it
     Event<> journalCleared;
 
     // ---- The game ----

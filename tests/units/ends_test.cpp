@@ -1,6 +1,7 @@
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
 #include "session/event_monitor.h"
+#include "state/world_events.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
@@ -74,10 +75,13 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     Stage([uid = plane.UID] { FindUnitByUID(uid)->RangeLeft = 150; });
     EXPECT_TRUE(IsTold(plane, ShortOfFuel));
 
+    static std::string shown;
+    Happened.relocationFailed.Tell([](const std::string& news) { shown = news; });
     Click(base, CursorMove, Near("Madrid", -40, 300));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
     Add("Fighter", enemy, Near("Madrid", -40, 75));
     EXPECT_TRUE(IsTold(base, StoppedToFire));
+    EXPECT_EQ(shown, GetDisplayName(base) + " had to fire or launch, and stays where it is");
 
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -150));
     {

@@ -59,6 +59,7 @@ enum {
     TakeCityText = 3729,
     CityAtPeaceText = 3736,
     RelocationText = 3742,
+    AircraftOutText = 3745,
     LandTroopsText = 3746,
     HitsBesiegersText = 3780,
     TurnsBackText = 3810,
@@ -337,6 +338,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
         case otDisassemble:
             ShowTime(ArrivalText, EstimateTicksToStart(preview) + TimeToTicks(order.compl_));
             CursorTooltip.line3 = GetUIString(RelocationText);
+            if (!unit.LaunchedHosted.empty()) ShowWarning(GetUIString(AircraftOutText));
             return CursorDisassemble;
         case otBoard:
             ShowTime(ArrivalText, order.opt.unitTravels ? EstimateRendezvousTicks(*order.target, unit, preview.route)

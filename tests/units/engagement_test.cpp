@@ -190,8 +190,12 @@ TEST_F(Engagement, AnAttackIsExpectedWhenTheWeaponHasReloaded) {
 
     const GlobePoint goal(0.31f, 0.35f);
     tank.Route->SetStraight(tank.Position, goal);
-    EXPECT_NEAR(EstimateOrderTimes(tank, {InitMoveOrder(goal)}).front(),
-                DistanceKmToLocation(tank, goal) / GetSpeed(tank) / TickTime, 2);
+    const int64_t way = EstimateOrderTimes(tank, {InitMoveOrder(goal)}).front();
+    EXPECT_NEAR(way, DistanceKmToLocation(tank, goal) / GetSpeed(tank) / TickTime, 2);
+    // In a pause the unit has no way yet, but the map shows one.
+    tank.QueuedRoutes.push_back(*tank.Route);
+    tank.Route->SetStraight(tank.Position, tank.Position);
+    EXPECT_EQ(EstimateOrderTimes(tank, {InitMoveOrder(goal)}).front(), way);
 }
 
 TEST_F(Engagement, AGroupFollowsItsLeaderAboardAsFarAsThereIsRoom) {

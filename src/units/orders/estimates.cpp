@@ -153,12 +153,13 @@ class Schedule {
     }
 
     const Route* FindRouteFromHere(const GlobePoint* end) const {
-        if (ArePointsNearlyEqual(m_place, m_unit.Position)) return m_unit.Route.get();
+        const Route* own = ArePointsNearlyEqual(m_place, m_unit.Position) ? m_unit.Route.get() : nullptr;
+        if (own && (!end || ArePointsNearlyEqual(own->end, *end))) return own;
         for (const Route& route : m_unit.QueuedRoutes)
             if (ArePointsNearlyEqual(route.start, m_place) &&
                 (end ? ArePointsNearlyEqual(route.end, *end) : route.steps.size() > 1))
                 return &route;
-        return nullptr;
+        return own;  // in a pause that of the order before
     }
 
     const Unit& m_unit;

@@ -1,6 +1,7 @@
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
 #include "session/event_monitor.h"
+#include "state/units/unit_group.h"
 #include "state/world_events.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
@@ -94,6 +95,23 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     Stage([] { GetCurrentWorld()->peaceTimer = GetCurrentWorld()->tick + 100'000; });
     EXPECT_TRUE(IsTold(ship, NoLandingThere, 4000));
     EXPECT_FALSE(tank.OnMap);
+}
+
+TEST_F(Ends, WhoFindsNoRoomBesideHisLeaderSaysSo) {
+    Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -50)),
+         &leader = Add("Tank", LocalPlayer, ship.Position);
+    const int room = ship.Type->HangarMaxLoad / leader.Type->HangarSpaceRequired - int(ship.Hosted.size());
+    std::vector<Unit*> followers;
+    for (int i = 0; i < room; i++) {
+        followers.push_back(&Add("Tank", LocalPlayer, ship.Position));
+        GiveOrder(*followers.back(), InitUnitOrder(otFollow, leader.Position, &leader), true);
+    }
+    ASSERT_TRUE(Play([&] { return followers.back()->Group && followers.back()->Group->leader == &leader; }, 30));
+    GiveOrder(leader, InitUnitOrder(otBoard, ship.Position, &ship), true);
+    ASSERT_TRUE(Play([&] { return ship.Hosted.size() == size_t(room); }, 2500));
+    const auto left = std::ranges::find_if(followers, &Unit::OnMap);
+    ASSERT_NE(left, followers.end());
+    EXPECT_TRUE(IsTold(**left, NoRoomAboard));
 }
 
 TEST_F(Ends, WhoLosesItsTargetSaysSoAlsoWhereItGoesBackToItsLeader) {

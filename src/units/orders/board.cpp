@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "net/messages/events.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit.h"
@@ -83,6 +84,11 @@ void HandOverGroupBoarding(Unit& leader, Unit& host) {
         Unit& unit = *member.unit;
         if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otBoard)) continue;
         auto takes = [&](const Berth& berth) { return berth.HasRoomFor(unit) && SendAboard(unit, *berth.transport); };
-        if (const auto berth = std::ranges::find_if(berths, takes); berth != berths.end()) berth->Book(unit);
+        const auto berth = std::ranges::find_if(berths, takes);
+        if (berth != berths.end())
+            berth->Book(unit);
+        else if (std::ranges::none_of(berths, [&](const Berth& full) { return full.HasRoomFor(unit); }))
+            SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,
+                            NoRoomAboard);
     }
 }

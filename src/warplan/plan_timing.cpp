@@ -135,6 +135,12 @@ void SpreadLaunches(const Unit& host, std::vector<TimedOrder>& timed) {
 
 }  // namespace
 
+float EstimateMissileFlight(const Unit& unit, const UnitOrder& attack) {
+    const WeaponInReach weapon = ChooseLongestRangeWeapon(unit, GetWeaponsFor(unit, attack), attack.target);
+    if (!weapon.entry) return 0;
+    return GetFlightTime(unit, attack.target, weapon, std::min(DistanceKmToLocation(unit, attack.point), weapon.range));
+}
+
 float SyncPlannedOrders(const std::vector<Unit*>& units, bool synchronise) {
     float longest = 0, shortest = 0;
     for (Unit* unit : units) {

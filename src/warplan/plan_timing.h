@@ -3,6 +3,7 @@
 #include <vector>
 
 struct Unit;
+struct UnitOrder;
 
 // How long planned orders take, in game time, and the waits by which they strike together.
 
@@ -14,3 +15,5 @@ float SyncSimultaneousStrike(const std::vector<Unit*>& units);
 // An attack doesn't wait by itself, and aircraft that circled until it is time would lack the fuel: the unit gets
 // orders to wait in front of those that have time.
 void InsertWaits(Unit& unit);
+// From where the unit fires.
+float EstimateMissileFlight(const Unit& unit, const UnitOrder& attack);

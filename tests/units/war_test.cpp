@@ -35,6 +35,7 @@
 #include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/watched_war.h"
+#include "warplan/plan_timing.h"
 
 namespace {
 
@@ -1037,6 +1038,10 @@ TEST_F(War, ALauncherThatIsToldToFireStandsUpFirst) {
         EXPECT_TRUE(Play([&] { return launcher.LaunchedNuke; }, 20000)) << west;
         EXPECT_EQ(launcher.Type, Type("MissileTruckReady")) << west;
         EXPECT_NEAR(double(referenceWorld->tick - start), told, 0.1 * told + 60) << west;
+        const int flight = TimeToTicks(EstimateMissileFlight(launcher, InitUnitOrder(otAttack, city.Position, &city)));
+        const int64_t launch = referenceWorld->tick;
+        EXPECT_TRUE(Play([&] { return referenceWorld->missiles.empty(); }, 2000)) << west;
+        EXPECT_NEAR(double(referenceWorld->tick - launch), flight, 0.1 * flight + 60) << west;
     }
 }
 

@@ -41,6 +41,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
+#include "warplan/plan_timing.h"
 
 namespace {
 
@@ -383,7 +384,8 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
     if (preview.orders.empty()) return why;
     preview.refusal = ExplainDroppedLaunch(unit, preview.orders, preview.route);
     if (!several && preview.orders.front().kind == otAttack)
-        preview.attackTime = EstimateOrderTime(unit, preview.orders.front());
+        preview.attackTime =
+            EstimateOrderTime(unit, preview.orders.front()) + EstimateMissileFlight(unit, preview.orders.front());
     preview.simpleMove = several && !leads && command == CursorMove && preview.orders.front().kind == otGoto;
     Previews.push_front(std::move(preview));
     return OrderRefusal::None;

@@ -19,7 +19,7 @@ struct OrderPreview {
     Unit* unit = nullptr;
     OrderList orders;  // never empty
     Route route;
-    float attackTime = 0;     // until one that attacks alone can fire
+    float attackTime = 0;     // until one that attacks alone strikes
     bool simpleMove = false;  // of one among several, which spread out around the point
     std::string refusal;      // why the click won't order it; its way shows all the same
 };

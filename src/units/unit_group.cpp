@@ -7,6 +7,7 @@
 
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
+#include "net/messages/unit_settings.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
@@ -173,6 +174,10 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
 void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
     if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass) || FindOwnTask(leader))
         return;
+    if (!fallen.PatrolPoints.empty()) {
+        leader.PatrolPoints = fallen.PatrolPoints;
+        RequestPatrolPoints(leader, nullptr);
+    }
     OrderList way = fallen.CurrentOrder;
     way.remove_if(
         [](const UnitOrder& order) { return order.kind != otGoto || order.target || order.automatic || order.wp; });

@@ -53,6 +53,18 @@ TEST_F(Armies, GoOnWhereTheyWereSentWhenTheirLeaderFalls) {
     }
 }
 
+TEST_F(Armies, PatrolOnWhenTheirLeaderFalls) {
+    const GlobePoint places[] = {Near("Madrid", 60, 100), Near("Madrid", 160, 100)};
+    std::vector<Unit*> army = Raise(2, places[0]);
+    for (Unit* both : {army[0], &Deciding(*army[0])})
+        for (const GlobePoint& place : places) both->PatrolPoints.push_back({place});
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[0], otGoto); }, 30));
+    Deciding(*army[0]).KillFlags |= EndsByOrder;
+    ASSERT_TRUE(Play([&] { return !IsAlive(*army[0]); }, 100));
+    for (const size_t next : {1, 0, 1})
+        EXPECT_TRUE(Play([&] { return DistanceKmToLocation(*army[1], places[next]) < 1; }, 5000)) << next;
+}
+
 // Nobody goes aboard in his place.
 TEST_F(Armies, SayThatTheyWaitWhenTheirLeaderFallsOnHisWayAboard) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -380));

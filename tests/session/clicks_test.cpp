@@ -299,6 +299,14 @@ TEST_F(Clicks, ThatSendBombersToACityTellWhomOfTheBesiegersTheyHit) {
         EXPECT_EQ(ReadWarningAt(middle, &city).find(hitsOwn) != std::string::npos, hitsInMiddle);
         EXPECT_EQ(ReadWarningAt(edge, &city).find(hitsOwn) != std::string::npos, hitsAtEdge);
     }
+    // People, too.
+    const std::string hitsCity = FormatText(GetUIString(3814), CityNamed("Prague").ShownName);
+    for (const float km : {15.0f, 150.0f}) {
+        Unit& besieger = Add("Tank", enemy, Near("Prague", km, 0));
+        Add("Drone", LocalPlayer, besieger.Position);
+        ASSERT_TRUE(Play([&] { return besieger.Visibility[LocalPlayer].vis > 0; }, 200));
+        EXPECT_EQ(ReadWarningAt(besieger.Position, &besieger).find(hitsCity) != std::string::npos, km < 100);
+    }
     armed = false;
 
     Stock(LocalPlayer, "PulseMissile", 4);  // reaches far and hurts nobody

@@ -35,10 +35,12 @@
 #include "ui/input.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
+#include "units/damage/city_strikes.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"
@@ -124,13 +126,23 @@ void ConsiderBlasts(const Unit& armed, const UnitOrder& order, Blast& widest) {
     }
 }
 
-// With what is attacked where it stands. Who moves may be elsewhere by then.
+const Unit* FindOwnCityStruck(const Blast& blast) {
+    for (const auto& city : CurrentMap->Cities) {
+        const Unit* people = city->CityUnit.reference;
+        if (city->Owner != LocalPlayer || !people || !CanAffectUnit(*blast.weapon, people)) continue;
+        const float radius = GetCityRadius(GetPopulationScale(city->Population.reference));
+        if (city->GetRangeDistanceTo(blast.place) <= blast.km + radius) return people;
+    }
+    return nullptr;
+}
+
+// With what is attacked where it stands. Who is under way may be elsewhere by then.
 const Unit* FindOwnUnitStruck() {
     Blast widest;
     for (const OrderPreview& preview : GetOrderPreviews()) {
         const UnitOrder& order = preview.orders.back();
         if (order.kind != otAttack && !IsStrike(preview)) continue;
-        if (order.target && MovesByItself(*order.target->Type)) continue;
+        if (order.target && IsUnderway(*order.target)) continue;
         const Unit& attacker = order.subject ? *order.subject : *preview.unit;
         ConsiderBlasts(attacker, order, widest);
         for (const HostedEntry& guest : attacker.Hosted)
@@ -139,7 +151,7 @@ const Unit* FindOwnUnitStruck() {
     if (!widest.weapon) return nullptr;
     std::vector<const Unit*> struck = ListSurfaceUnitsNear(widest.place, LocalPlayer, widest.km);
     std::erase_if(struck, [&](const Unit* unit) { return !CanAffectUnit(*widest.weapon, unit); });
-    return struck.empty() ? nullptr : struck.front();
+    return struck.empty() ? FindOwnCityStruck(widest) : struck.front();
 }
 
 // Of several, one whose hits tell whose it is.

@@ -137,8 +137,10 @@ void SpreadLaunches(const Unit& host, std::vector<TimedOrder>& timed) {
 
 float EstimateMissileFlight(const Unit& unit, const UnitOrder& attack) {
     const WeaponInReach weapon = ChooseLongestRangeWeapon(unit, GetWeaponsFor(unit, attack), attack.target);
-    if (!weapon.entry) return 0;
-    return GetFlightTime(unit, attack.target, weapon, std::min(DistanceKmToLocation(unit, attack.point), weapon.range));
+    const float distance = DistanceKmToLocation(unit, attack.point);
+    const bool sendsGuests = distance > weapon.range && !(unit.Hosted.empty() && unit.LaunchedHosted.empty());
+    if (!weapon.entry || sendsGuests) return 0;
+    return GetFlightTime(unit, attack.target, weapon, std::min(distance, weapon.range));
 }
 
 float SyncPlannedOrders(const std::vector<Unit*>& units, bool synchronise) {

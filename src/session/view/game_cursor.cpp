@@ -78,7 +78,8 @@ constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
 
 void ShowTime(int text, int64_t ticks) {
-    if (ticks <= 0) return;
+    constexpr int64_t second = 60;
+    if (ticks < second) return;
     std::string& line = CursorTooltip.line1;
     line += (line.empty() ? "" : "   ") + FormatText(GetUIString(text), FormatWait(ticks, true));
     CursorTooltip.color1 = PaletteCold;  // red is for refusals

@@ -174,7 +174,9 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
 void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
     if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass) || FindOwnTask(leader))
         return;
-    if (!fallen.PatrolPoints.empty()) {
+    const UnitOrder* task = FindOwnTask(fallen);
+    const bool stopsThere = task && task->kind != otGoto && task->kind != otAttack;  // nobody goes aboard in its place
+    if (!stopsThere && !fallen.PatrolPoints.empty()) {
         leader.PatrolPoints = fallen.PatrolPoints;
         RequestPatrolPoints(leader, nullptr);
     }
@@ -188,7 +190,6 @@ void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
         GiveOrder(leader, way, false);
         return FlushNotifications(leader);
     }
-    const UnitOrder* task = FindOwnTask(fallen);
     if (task && task->kind != otAttack && !IsAlive(fallen))
         SendEventNotify(leader.Owner, OrdersDoneEvent, leader.Position.mapX, leader.Position.mapY, &leader, nullptr,
                         LeaderFallen);

@@ -98,20 +98,28 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
 }
 
 TEST_F(Ends, WhoFindsNoRoomBesideHisLeaderSaysSo) {
-    Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -50)),
-         &leader = Add("Tank", LocalPlayer, ship.Position);
-    const int room = ship.Type->HangarMaxLoad / leader.Type->HangarSpaceRequired - int(ship.Hosted.size());
-    std::vector<Unit*> followers;
-    for (int i = 0; i < room; i++) {
-        followers.push_back(&Add("Tank", LocalPlayer, ship.Position));
-        GiveOrder(*followers.back(), InitUnitOrder(otFollow, leader.Position, &leader), true);
+    for (const bool allFit : {true, false}) {
+        Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -50)),
+             &leader = Add("Infantry", LocalPlayer, ship.Position);
+        const int room = ship.Type->HangarMaxLoad / leader.Type->HangarSpaceRequired;
+        std::vector<Unit*> followers;
+        for (int i = 0; i < room - allFit; i++) {
+            followers.push_back(&Add("Infantry", LocalPlayer, ship.Position));
+            GiveOrder(*followers.back(), InitUnitOrder(otFollow, leader.Position, &leader), true);
+        }
+        ASSERT_TRUE(Play([&] { return followers.back()->Group && followers.back()->Group->leader == &leader; }, 30));
+        GiveOrder(leader, InitUnitOrder(otBoard, ship.Position, &ship), true);
+        ASSERT_TRUE(Play([&] { return ship.Hosted.size() == size_t(room); }, 2500));
+        Play(30);
+        const auto left = std::ranges::find_if(followers, &Unit::OnMap);
+        EXPECT_EQ(left == followers.end(), allFit);
+        auto isOfRoom = [](const EventLogEntry& entry) { return entry.about.value == NoRoomAboard; };
+        EXPECT_EQ(std::ranges::none_of(EventLog, isOfRoom), allFit);
+        EXPECT_TRUE(allFit || IsTold(**left, NoRoomAboard));
+        GiveOrder(ship, InitUnitOrder(otSelfDestruct, ship.Position), true);
+        Play(60);
+        ClearEventLog();
     }
-    ASSERT_TRUE(Play([&] { return followers.back()->Group && followers.back()->Group->leader == &leader; }, 30));
-    GiveOrder(leader, InitUnitOrder(otBoard, ship.Position, &ship), true);
-    ASSERT_TRUE(Play([&] { return ship.Hosted.size() == size_t(room); }, 2500));
-    const auto left = std::ranges::find_if(followers, &Unit::OnMap);
-    ASSERT_NE(left, followers.end());
-    EXPECT_TRUE(IsTold(**left, NoRoomAboard));
 }
 
 TEST_F(Ends, WhoLosesItsTargetSaysSoAlsoWhereItGoesBackToItsLeader) {

@@ -82,7 +82,7 @@ void HandOverGroupBoarding(Unit& leader, Unit& host) {
             if (HasOrderOfKind(*member.unit, otBoard, berth.transport)) berth.Book(*member.unit);
     for (const UnitGroupMember& member : leader.Group->members) {
         Unit& unit = *member.unit;
-        if (unit.Type->UnitClass != GroundClass || HasOrderOfKind(unit, otBoard)) continue;
+        if (unit.Type->UnitClass != GroundClass || !IsOperational(unit) || HasOrderOfKind(unit, otBoard)) continue;
         auto takes = [&](const Berth& berth) { return berth.HasRoomFor(unit) && SendAboard(unit, *berth.transport); };
         const auto berth = std::ranges::find_if(berths, takes);
         if (berth != berths.end())

@@ -188,6 +188,19 @@ TEST_F(Ends, WhenFuelIsSpentTheJournalSaysWhetherABaseHadRoom) {
     EXPECT_TRUE(fallsFor(FuelSpentOnTheWay));
 }
 
+TEST_F(Ends, ABaseThatStaysWhereItIsSaysSoAlsoWhenItsAircraftWaitBehindTheRelocation) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Click(base, CursorMove, Near("Madrid", -40, 300));
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
+    for (const HostedEntry& guest : base.Hosted)
+        GiveOrder(base, InitTargetOrder(AtSea(600), guest.unit, nullptr), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otLaunchAircraft); }, 30));
+    ASSERT_TRUE(HasOrderOfKind(base, otDisassemble));
+    Add("Fighter", enemy, Near("Madrid", -40, 75));
+    EXPECT_TRUE(IsTold(base, StoppedToFire));
+    EXPECT_TRUE(HasOrderOfKind(base, otLaunchAircraft));
+}
+
 TEST_F(Ends, ABuildingIsNotSetUpInLandThatHasFallen) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
     const GlobePoint before = base.Position, place = Near("Berlin", 0, 100);

@@ -193,6 +193,9 @@ void HeadStep::ReportOrdersDone() {
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
     if (tells && (outcome.end == NoLandingThere || turnsBack) && !OthersTell(unit, outcome))
         PostNotice(unit, OrdersDoneEvent, outcome.end);
+    // What it launches may still wait behind the relocation.
+    const bool staysHere = outcome.end == StoppedToFire || outcome.end == NewPlaceLost;
+    if (staysHere && IsHuman(unit.Owner)) PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)
@@ -201,7 +204,7 @@ void HeadStep::ReportOrdersDone() {
     }
     Happened.ordersCompleted(unit);
     PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
-    if (!tells || outcome.end == NoLandingThere || (mainKind == otGoto && awaitedSupplies)) return;
+    if (!tells || staysHere || outcome.end == NoLandingThere || (mainKind == otGoto && awaitedSupplies)) return;
     const bool arrived = mainKind == otGoto && outcome.end == CarriedOut;
     PostNotice(unit, arrived ? NoticeMoveDone : OrdersDoneEvent, outcome.end);
 }

@@ -172,8 +172,9 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
 // A person's group goes on where he sent it, and holds a city from the same place: around another one its ring would
 // reach too far from there. Aircraft fly home.
 void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
-    if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass) || FindOwnTask(leader))
-        return;
+    if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass)) return;
+    const UnitOrder* own = FindOwnTask(leader);
+    if (own && own->kind != otAttack) return;
     const UnitOrder* task = FindOwnTask(fallen);
     const bool stopsThere = task && task->kind != otGoto && task->kind != otAttack;  // nobody goes aboard in its place
     if (!stopsThere && !fallen.PatrolPoints.empty()) {
@@ -184,6 +185,11 @@ void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
     way.remove_if(
         [](const UnitOrder& order) { return order.kind != otGoto || order.target || order.automatic || order.wp; });
     const float km = leader.Type->OccupationRadius;
+    if (own) {  // first it ends its fight
+        leader.CurrentOrder.splice(leader.CurrentOrder.end(), way);
+        leader.NotifyFlags |= NotifyOrders;
+        return FlushNotifications(leader);
+    }
     if (way.empty() && CurrentMap && !CurrentMap->CollectUnitsNear(fallen.Position, km, PlayerSet::Everybody).empty())
         way = {InitMoveOrder(fallen.Position)};
     if (!way.empty()) {

@@ -53,6 +53,23 @@ TEST_F(Armies, GoOnWhereTheyWereSentWhenTheirLeaderFalls) {
     }
 }
 
+TEST_F(Armies, GoOnWhenTheirNewLeaderHasFought) {
+    std::vector<Unit*> army = Raise(2, Near("Madrid", 60, 100));
+    Unit &guard = *army[1], &gun = Add("Artillery", LocalPlayer, Near("Madrid", 55, 100));
+    GiveOrder(gun, InitUnitOrder(otFollow, gun.Position, army[0]), true);
+    const GlobePoint goal = Near("Madrid", 160, 100);
+    Move(*army[0], goal);
+    Unit& target = Add("Artillery", enemy, Near("Madrid", 20, 160));
+    GiveOrder(guard, InitUnitOrder(otAttack, target.Position, &target), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(guard, otAttack); }, 100));
+    Deciding(*army[0]).KillFlags |= EndsByOrder;
+    ASSERT_TRUE(Play([&] { return !IsAlive(*army[0]); }, 100));
+    EXPECT_TRUE(IsAlive(target));
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(guard, goal) < 1; }, 20'000));
+    EXPECT_FALSE(IsAlive(target));
+    EXPECT_TRUE(IsLedBy(guard, {&guard, &gun}));
+}
+
 TEST_F(Armies, PatrolOnWhenTheirLeaderFalls) {
     const GlobePoint places[] = {Near("Madrid", 60, 100), Near("Madrid", 160, 100)};
     std::vector<Unit*> army = Raise(2, places[0]);

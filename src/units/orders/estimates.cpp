@@ -154,11 +154,12 @@ class Schedule {
 
     const Route* FindRouteFromHere(const GlobePoint* end) const {
         const Route* own = ArePointsNearlyEqual(m_place, m_unit.Position) ? m_unit.Route.get() : nullptr;
-        if (own && (!end || ArePointsNearlyEqual(own->end, *end))) return own;
+        auto leadsThere = [&](const Route& route) {
+            return end ? ArePointsNearlyEqual(route.end, *end) : route.steps.size() > 1;
+        };
+        if (own && leadsThere(*own)) return own;
         for (const Route& route : m_unit.QueuedRoutes)
-            if (ArePointsNearlyEqual(route.start, m_place) &&
-                (end ? ArePointsNearlyEqual(route.end, *end) : route.steps.size() > 1))
-                return &route;
+            if (ArePointsNearlyEqual(route.start, m_place) && leadsThere(route)) return &route;
         return own;  // in a pause that of the order before
     }
 

@@ -116,14 +116,17 @@ struct Blast {
 // Guided weapons turn to the target; the others fall on a city where the click was, or near there.
 void ConsiderBlasts(const Unit& armed, const UnitOrder& order, Blast& widest) {
     const Unit* target = order.target;
+    const GlobePoint& place = target ? GetKnownPlace(*target) : order.point;
+    const float distance = std::max(DistanceKmToLocation(armed, place), GetMinAttackDistance(armed, target));
     for (const MissileLoadEntry& entry : armed.Missiles) {
         const MissileType& weapon = *entry.type;
+        if (distance < GetValueAgainstTarget(weapon, MinRangeProperty, armed, target, false)) continue;
         if (entry.Count <= 0 || !IsMissileTypeAllowed(weapon) || !IsLoadedMissileUsable(entry, LocalPlayer)) continue;
         const bool hurtsNobody = HasExplosionKinds(weapon, 1 << ExplosionEMP);
         if (hurtsNobody || !CanBeUsedAgainstType(weapon, target ? target->Type : nullptr)) continue;
         const float km = GetBlastRange(weapon, armed) + GetProjectedValue(weapon, PrecisionProperty, &armed);
         const bool isGuided = target && !(target->City && weapon.Ballistic);
-        if (km > widest.km) widest = {&weapon, isGuided ? GetKnownPlace(*target) : order.point, km};
+        if (km > widest.km) widest = {&weapon, isGuided ? place : order.point, km};
     }
 }
 

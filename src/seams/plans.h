@@ -27,4 +27,4 @@ void FollowResearchInPlans(const Technology& done);
 bool PlayerHasAutoProductionUnit(int player);
 bool PlayerHasAutoRefillUnit(int player);
 // New ones have reached the local player's stockpile.
-void RequestRefillFromStockpile(const MissileType& arrived);
+void RequestRefillFromStockpile(MissileType& type, int count);

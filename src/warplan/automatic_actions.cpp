@@ -18,7 +18,7 @@ namespace {
 
 constexpr int32_t LostRequestAge = 150;  // steps
 
-std::vector<const MissileType*> Arrived;  // since the last frame
+MissileList Arrived;  // since the last frame
 
 bool WaitsFor(const Unit& unit, int player, UnitStateBit supplies) {
     return unit.Owner == player && unit.State & supplies && IsOperational(unit);
@@ -54,32 +54,30 @@ void Supply(UnitStateBit supplies, const int32_t& pending, void (*action)(Unit&)
 MissileList ListStockForAll() {
     MissileList stockpile = StateOf(LocalPlayer).AvailableMissiles;
     std::erase_if(stockpile, [](const MissileLoadEntry& stock) {
-        return std::ranges::count(Arrived, stock.type) == 0 && AreForReserve(stock, LocalPlayer);
+        return !std::ranges::count(Arrived, stock.type, &MissileLoadEntry::type) && AreForReserve(stock, LocalPlayer);
     });
     return stockpile;
 }
 
-bool CanCover(const MissileList& stockpile, MissileList missing) {
-    return std::ranges::any_of(stockpile, [&](const MissileLoadEntry& stock) {
-        return RemoveMissilesFromList(missing, stock.type, stock.Count) > 0;
-    });
-}
-
-bool TryRefill(Unit& unit, const MissileList& stockpile) {
+// What one is asked to take is no longer there for the next.
+bool TryRefill(Unit& unit, MissileList& stockpile) {
     if (unit.Owner != LocalPlayer || !CanReachWeaponStockpile(unit)) return false;
     MissileList missing;
     CollectMissingCostlyMissiles(unit, missing);
-    if (!CanCover(stockpile, std::move(missing))) return false;
-    RequestRefill(unit, false, false);
-    return true;
+    int32_t taken = 0;
+    for (const MissileLoadEntry& entry : missing) taken += RemoveMissilesFromList(stockpile, entry.type, entry.Count);
+    if (taken > 0) RequestRefill(unit, false, false);
+    return taken > 0;
 }
 
 // One launcher for each missile that has arrived: several may come in one frame.
 void RefillFromStockpile(Unit* first) {
-    const MissileList stockpile = ListStockForAll();
+    MissileList stockpile = ListStockForAll();
+    int32_t arrived = 0;
+    for (const MissileLoadEntry& entry : Arrived) arrived += entry.Count;
     std::vector<const Unit*> asked;
     auto refill = [&](Unit& unit) {
-        if (asked.size() < Arrived.size() && !std::ranges::count(asked, &unit) && TryRefill(unit, stockpile))
+        if (std::ssize(asked) < arrived && !std::ranges::count(asked, &unit) && TryRefill(unit, stockpile))
             asked.push_back(&unit);
     };
     if (first) refill(*first);
@@ -102,7 +100,7 @@ void RunAutomaticUnitActions() {
     Supply(WaitsForMissiles, counters.PendingWeaponRequests, RefreshDepotStock);
 }
 
-void RequestRefillFromStockpile(const MissileType& arrived) { Arrived.push_back(&arrived); }
+void RequestRefillFromStockpile(MissileType& type, int count) { AddMissilesToList(Arrived, &type, count); }
 
 void RefillFromStockpileIfRequested(Unit* selected) {
     if (!Arrived.empty() && LocalPlayer >= 0) RefillFromStockpile(selected);

@@ -21,6 +21,7 @@
 #include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/combat/weapon_ranges.h"
 #include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -115,8 +116,9 @@ class AttacksOnLand {
     void EndThoseWithoutWar() {
         RemoveIf([&](const Unit& unit, const UnitOrder& order) {
             const int struck = GetStruckPlayer(order);
-            // Troops that were to take the city are still wanted there.
-            const bool lands = order.subject && !IsFlyingClass(order.subject->Type->UnitClass);
+            // Troops that were to take the city are still wanted there, and who has no weapon for it does no harm.
+            const bool lands = order.subject && (!IsFlyingClass(order.subject->Type->UnitClass) ||
+                                                 EvaluateWeaponRange(*order.subject, order.target, OwnWeapons) < 0);
             if (lands && IsAlliedWith(unit.Owner, struck)) return false;
             m_end = struck != unit.Owner ? TargetAtPeace : unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
             return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);

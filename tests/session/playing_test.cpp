@@ -448,7 +448,7 @@ TEST(Playing, TheJournalSaysWhoHasACityThatOthersBesiegeToo) {
     auto isTold = [](const std::string& text) {
         return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
     };
-    const std::string other = PlayerTable[2].ResolvedName, ours = ": we have no stronger troops beside it";
+    const std::string other = PlayerTable[2].ResolvedName, ours = ": we have no stronger troops near enough to it";
     game.SetSpeed(4);
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb. Keep troops right beside it"), 3000));
     for (int i = 0; i < 2; i++) game.Add("Tank", 2, Near("Zagreb", -10, 10));

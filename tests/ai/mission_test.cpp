@@ -509,12 +509,13 @@ TEST_F(Missions, NobodyEscapesADemandByAnotherAgreement) {
 }
 
 TEST_F(Missions, WhoIsNoPartnerAnyMoreIsAskedAgainToWithdraw) {
+    PlayerTable[Gallia].AttackersBitscale.Add(Adria);  // in an earlier war
     ChangeRelation(Gallia, Adria, RelationPartnership, 0);
     ASSERT_TRUE(RunUntil([] { return IsAlliedWith(Gallia, Adria); }, 100));
     const OfferRef demand = AwaitDemandOfIntruders(2);
     ASSERT_TRUE(demand);
     SubmitOffer(*demand, DeclineOffer);
-    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 1000));
+    EXPECT_FALSE(RunUntil([] { return !IsAlliedWith(Gallia, Adria); }, 7000));
     ChangeRelation(Adria, Gallia, RelationPeace, 0);
     EXPECT_TRUE(RunUntil([] { return IsAtWarWith(Gallia, Adria) || FindOpenOfferBetween(Gallia, Adria); }, 1000));
     EXPECT_FALSE(IsAtWarWith(Gallia, Adria));

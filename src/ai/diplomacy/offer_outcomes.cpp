@@ -226,6 +226,7 @@ bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
         bool againstIntruders = RequestAttackApproval(target, ApproveAgainstIntruders);
         return RequestAttackApproval(target, ApproveMissions) && againstIntruders;
     }
+    if (kind == ApproveAgainstIntruders && IsAlliedWith(m_player, target)) return false;  // he is only asked to leave
     const int slot = kind == ApproveMissions;
     int32_t state;
     int64_t age;

@@ -69,7 +69,7 @@ Drop FindDrop(const Unit& ghost) {
     if (!hovered || hovered->City || !IsUnitOwnedByLocalPlayer(*hovered)) return drop;
     if (drop.possible && CanFollow(ghost, *hovered))
         drop.followed = hovered;
-    else if (CanHostUnit(*hovered, ghost) && IsInSupplyArea(*hovered))
+    else if (CanHostUnitType(*hovered, *ghost.Type, false, true) && IsInSupplyArea(*hovered))
         drop.host = hovered;
     else if ((!drop.possible || IsFlyingClass(ghost.Type->UnitClass)) && CouldHost(*hovered, ghost))
         drop.closedHost = hovered;  // above a full base aircraft would have nowhere to land

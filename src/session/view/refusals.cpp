@@ -197,7 +197,7 @@ std::string ExplainObstacle(PlacementObstacle obstacle, const GlobePoint& point)
 }
 
 std::string ExplainNoBoarding(const Unit& host, const Unit& guest) {
-    return CanHostUnit(host, guest) ? About(FarFromSuppliesText, host) : GetUIString(NoRoomText);
+    return CanHostUnitType(host, *guest.Type, false, true) ? About(FarFromSuppliesText, host) : GetUIString(NoRoomText);
 }
 
 std::string ExplainNoAttack(const Unit& unit, const Unit& target) {

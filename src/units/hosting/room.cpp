@@ -144,9 +144,10 @@ int32_t CountRoomInSlots(const Unit& host, UnitType& base) {
     const Slot slot = FindSlotFor(*host.Type, &base);
     if (slot.capacity <= 0) return 0;
     if (slot.hangar) {
-        int32_t space = GetSpaceLeft(host, HangarTypes(*host.Type, false), nullptr);
+        const HangarTypes types(*host.Type, false);
+        int32_t space = GetSpaceLeft(host, types, nullptr);
         for (const UnitTypeCountNode& pending : host.PendingHostedRequests)
-            if (pending.type == &base) space -= base.HangarSpaceRequired;
+            if (types.Has(pending.type)) space -= pending.count * pending.type->HangarSpaceRequired;
         return space < base.HangarSpaceRequired ? 0 : std::max(space / std::max(base.HangarSpaceRequired, 1), 1);
     }
     int32_t places = slot.capacity - CountLaunchedFamily(host, base);

@@ -389,7 +389,7 @@ bool WouldLoseWar(const OfferComposition& offer) {
 }
 
 std::string ExplainPartnership() {
-    const float limit = GetDifficultyLimits().KillAllButAlliesWithLessScore;
+    const float limit = GetDifficultyLimits().KillAllButAllies;
     const std::string text = GetUIString(PartnersMeaningText);
     if (InConquestMode() || limit >= 1) return text;
     return text + " " + FormatText(GetUIString(PartnersTurnText), std::lround(100 * limit));

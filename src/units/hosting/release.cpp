@@ -213,8 +213,11 @@ bool ReleaseHosted(Unit& host, Unit& guest, const Release& release) {
 
     const GlobePoint point = release.point ? *release.point : host.Position;
     GiveFirstOrders(host, guest, point, release);
-    if (!guest.CurrentOrder.empty() && DistanceKmToLocation(host, point) > GetCombatRadius(guest))
+    if (!guest.CurrentOrder.empty() && DistanceKmToLocation(host, point) > GetCombatRadius(guest)) {
         guest.CurrentOrder.front().opt.beyondReturnRange = true;
+        // From there it looks for who is near enough to land on.
+        guest.CurrentOrder.remove_if([&](const UnitOrder& order) { return LeadsHome(guest, order); });
+    }
     if (release.waitTime > 0) OrderWait(guest, release);
     if (release.autoOrders)
         for (UnitOrder& order : guest.CurrentOrder) order.automatic = true;

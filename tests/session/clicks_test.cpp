@@ -740,6 +740,19 @@ TEST_F(Clicks, SendHelicoptersToAnotherShipFromWhereTheyCouldNotComeBack) {
     ASSERT_TRUE(Play([&] { return std::ranges::all_of(helicopters, isFarOut); }, 8000));
     ASSERT_LT(GetCombatRadius(*helicopters.front()), DistanceKmToUnit(*helicopters.front(), &ship));
 
+    Unit& alone = *helicopters.front();
+    const float fuel = alone.RangeLeft;
+    auto fill = [&](float km) { alone.RangeLeft = Deciding(alone).RangeLeft = km; };
+    fill(0.9f * DistanceKmToUnit(alone, &ship));
+    for (Unit* chosen : {&alone, &ship}) {
+        Unit& other = chosen == &ship ? alone : ship;
+        Choose(*chosen);
+        const ClickAnswer answer = Click(RightUp, other.Position, &other, 0);
+        EXPECT_TRUE(answer.refused);
+        EXPECT_EQ(answer.words, "Too far for the " + GetDisplayName(alone));
+    }
+    fill(fuel);
+
     Choose(helicopters);
     const ClickAnswer answer = Click(RightUp, ship.Position, &ship);
     EXPECT_TRUE(answer.accepted) << answer.words;

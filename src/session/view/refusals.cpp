@@ -262,7 +262,7 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
         case OrderRefusal::NoWay:
             return About(NoWayText, other && !IsMobile(*unit.Type) ? *other : unit);
         case OrderRefusal::TooFar:
-            return About(TooFarText, unit);
+            return About(TooFarText, other && GetFullRange(unit) <= 0 ? *other : unit);
         case OrderRefusal::NoRoom:
             return GetUIString(NoRoomText);
         case OrderRefusal::NobodyToFollow:

@@ -101,8 +101,12 @@ bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm) {
 
 bool CanReachHost(const Unit& aircraft) {
     const Unit* host = GetOperationalHost(aircraft);
-    if (!host || aircraft.Type->Range <= 0) return true;
-    const ReturnTrip trip(aircraft, *host);
+    return !host || CanFlyTo(aircraft, *host);
+}
+
+bool CanFlyTo(const Unit& aircraft, const Unit& host) {
+    if (aircraft.Type->Range <= 0) return true;
+    const ReturnTrip trip(aircraft, host);
     const Vec3 wayHome = PerpendicularAxis(aircraft.Position.vector, trip.hostPlace);
     const float turn = AngularDistance(aircraft.HeadingNormal, wayHome) / Pi * trip.halfTurnTime * trip.speed;
     return DistanceKmToPoint(aircraft, trip.hostPlace) * trip.margin + turn * TurnMargin < aircraft.RangeLeft;

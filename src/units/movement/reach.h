@@ -17,7 +17,9 @@ float GetUsableFlightRange(const Unit& unit);
 float GetCombatRadius(const Unit& unit);
 bool CanReachAndReturnToHost(const Unit& unit, const Vec3& point);
 bool CanReachAndReturnWithExtra(const Unit& unit, float extraKm);
-bool CanReachHost(const Unit& aircraft);  // with the last of its fuel
+// With the last of its fuel.
+bool CanReachHost(const Unit& aircraft);
+bool CanFlyTo(const Unit& aircraft, const Unit& host);
 bool CanReachWithinRange(const Unit& unit, float rangeKm, const GlobePoint& target);
 int32_t GetTicksToCover(const Unit& unit, float leg);
 float EstimateOrderTime(const Unit& unit, const UnitOrder& order);

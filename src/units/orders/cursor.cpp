@@ -30,6 +30,10 @@ bool MustKeepFlying(const Unit& unit) { return Flies(unit) && !unit.Type->CanHan
 bool IsPlane(const Unit& unit) { return unit.Type->UnitClass == AirborneClass && !unit.Type->CanHangInTheAir; }
 bool IsOnLand(const Unit& unit) { return unit.Type->UnitClass == GroundClass; }
 bool CanGoAndMeet(const Unit& unit) { return IsMobile(*unit.Type) && !MustKeepFlying(unit); }
+// Home it flies as far as it gets.
+bool HasFuelToMeet(const Unit& unit, const Unit& host) {
+    return GetOperationalHost(unit) == &host || CanFlyTo(unit, host);
+}
 
 bool IsFriendOfLocalPlayer(const Unit& unit) {
     return LocalPlayer >= 0 && unit.Owner >= 0 && IsPermanentAllyOf(LocalPlayer, unit.Owner);
@@ -67,8 +71,8 @@ struct Command {
         if (manner.rangeLimited && GetReach() < DistanceKmToLocation(unit, cursor)) return Refuse(OrderRefusal::TooFar);
         if (other == &unit && !IsMobile(*unit.Type) && !HasPendingMove(unit)) return Refuse(OrderRefusal::StandsThere);
         if (other == &unit) other = nullptr;
-        if (OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route, &why) : OrderList(); !meeting.empty())
-            return meeting;
+        OrderList meeting = other ? BuildRendezvousOrder(unit, *other, route, &why) : OrderList();
+        if (!meeting.empty() || why == OrderRefusal::TooFar) return meeting;
 
         GlobePoint destination = GetDestination();
         if (!IsMobile(*unit.Type)) return Redeploy(destination);
@@ -354,10 +358,12 @@ OrderList BuildRendezvousOrder(Unit& unit, Unit& other, Route& route, OrderRefus
         return board;
     };
     if (CanGoAndMeet(unit) && (!CanGoAndMeet(other) || GetSpeed(other) < GetSpeed(unit))) {
+        if (!HasFuelToMeet(unit, other)) return Refuse(reason, OrderRefusal::TooFar);
         if (!PlanRoute(route, unit, unit.Position, other.Position)) return Refuse(reason, OrderRefusal::NoWay);
         return {meet(other.Position, {.meeting = true, .unitTravels = true})};
     }
     if (!CanGoAndMeet(other)) return {};
+    if (!HasFuelToMeet(other, unit)) return Refuse(reason, OrderRefusal::TooFar);
     if (!PlanRoute(route, other, other.Position, unit.Position)) return Refuse(reason, OrderRefusal::NoWay);
     return {meet(unit.Position, {.meeting = true, .otherTravels = true})};
 }

@@ -1010,6 +1010,24 @@ TEST_F(Clicks, ThatSendAnArmyAfterSomebodyOrAboardEndTheAttacksOfAll) {
     }
 }
 
+TEST_F(Clicks, ThatCallAHelicopterBackLeaveTheFleetItsAttacks) {
+    const std::vector<Unit*> fleet = AddGroup({"Carrier", "Destroyer"}, AtSea(0));
+    Unit &carrier = *fleet[0], &destroyer = *fleet[1];
+    Unit& helicopter = *FindHostedUnitOfType(carrier, *Type("Helicopter"), true);
+    GiveOrder(carrier, InitTargetOrder(AtSea(-250), &helicopter, nullptr), true);
+    ASSERT_TRUE(Play([&] { return helicopter.OnMap && DistanceKmToUnit(helicopter, &carrier) > 150; }, 8000));
+
+    Unit& foe = Add("LandingShip", enemy, AtSea(0, 300));
+    ASSERT_TRUE(Play([&] { return foe.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Choose(fleet);
+    EXPECT_TRUE(Click(LeftUp, foe.Position, &foe).accepted);
+    ASSERT_TRUE(HasOrderOfKind(destroyer, otAttack));
+    Choose(helicopter);
+    EXPECT_TRUE(Click(RightUp, carrier.Position, &carrier).accepted);
+    EXPECT_TRUE(HasOrderOfKind(helicopter, otBoard));
+    EXPECT_TRUE(HasOrderOfKind(destroyer, otAttack));
+}
+
 // A plane that can't come back goes alone, and neither the pointer nor the click's answer promises more.
 TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
     constexpr int TheyAllGoText = 3430, NotEnoughFuelText = 2028;

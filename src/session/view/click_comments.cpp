@@ -206,6 +206,17 @@ void TellOfBoardingAfterwards(const Unit& unit) {
         Comment(ThenAboardText, GetDisplayName(unit), GetDisplayName(*boarding->target));
 }
 
+// Who waits for somebody ends what he was doing.
+void TellOfHostThatWaits(const Unit& guest, const UnitOrder& board) {
+    constexpr int WaitsInsteadText = 5152;
+    if (!board.opt.meeting || !board.opt.unitTravels) return;
+    const Unit& host = *board.target;
+    if (std::ranges::any_of(host.CurrentOrder, [](const UnitOrder& order) {
+            return !order.automatic && (order.kind == otGoto || order.kind == otAttack || order.kind == otDisassemble);
+        }))
+        Comment(WaitsInsteadText, GetDisplayName(host), GetDisplayName(guest));
+}
+
 bool HasAttackersOut(const Unit& unit) {
     return std::ranges::any_of(unit.LaunchedHosted, [](const UnitRefNode& launched) {
         return launched.unit && HasOrderOfKind(*launched.unit, otAttack);
@@ -301,6 +312,7 @@ void CommentOrders(const Orders& given) {
         if (launches && closed.empty()) closed = ExplainClosedLand(order.orders);
         if (last.kind == otGoto || last.kind == otPatrolPoint) TellOfWay(order);
         if (last.kind == otAttack) TellOfBoardingAfterwards(unit);
+        if (last.kind == otBoard) TellOfHostThatWaits(unit, last);
         if (last.kind == otGoto) TellOfAircraftCalledBack(unit);
     }
     if (!closed.empty()) CommentClick(closed);

@@ -15,6 +15,7 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
@@ -30,6 +31,11 @@ void Notify(Unit& unit, int32_t flags) {
 bool Travels(const UnitOrder& order) {
     const OrderOptions& opt = order.opt;
     return opt.unitTravels || opt.otherTravels || opt.leadsLanding || opt.landingPoint;
+}
+
+// A host that others come to: its fleet fights on.
+bool StaysToTakeIn(const Unit& unit, const UnitOrder& board) {
+    return !board.opt.unitTravels && board.target && CanHostUnit(unit, *board.target);
 }
 
 // Gives one chain of orders to a unit: into its list, or into the one that a request asks for.
@@ -269,7 +275,8 @@ void RequestGiving(Unit& unit, const OrderList& given) {
     OrderList wanted = GetLatestOrders(unit);
     OrderGiving(unit, wanted, given, true).Apply();
     // A player's army comes along, as on a move.
-    if (IsHuman(unit.Owner) && (order.kind == otFollow || order.kind == otBoard)) StopFollowerAttacks(unit, true);
+    const bool leaves = order.kind == otFollow || (order.kind == otBoard && !StaysToTakeIn(unit, order));
+    if (IsHuman(unit.Owner) && leaves) StopFollowerAttacks(unit, true);
 
     uint8_t state = unit.State;
     if (IsAutomaticGuestAttack(unit, unit.CurrentOrder) && !IsAutomaticGuestAttack(unit, wanted)) state |= CalledBack;

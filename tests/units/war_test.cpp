@@ -368,19 +368,21 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
     SetRelationInBothWorlds(neutral, RelationPeace);
     const struct {
         int hidden;
-        bool isSentAway, resumes;
+        float goesKm;  // when it is sent away
+        bool resumes;
         int owner = -1;
         const char *ship = "Frigate", *target = "SupplyShip";
-    } cases[] = {{200, false, true, enemy},
-                 {210, true, false, enemy},
-                 {450, false, false, enemy},
-                 {220, false, true, enemy, "Destroyer", "MissileSubmarine"},  // ships spare it unless told to attack
-                 {230, false, false, neutral}};                               // nor does one begin a war by itself
-    for (const auto& [hidden, isSentAway, resumes, owner, shipType, targetType] : cases) {
+    } cases[] = {{200, 0, true, enemy},
+                 {210, 500, false, enemy},
+                 {240, 10, false, enemy},  // and has arrived
+                 {450, 0, false, enemy},
+                 {220, 0, true, enemy, "Destroyer", "MissileSubmarine"},  // ships spare it unless told to attack
+                 {230, 0, false, neutral}};                               // nor does one begin a war by itself
+    for (const auto& [hidden, goesKm, resumes, owner, shipType, targetType] : cases) {
         SCOPED_TRACE(hidden);
         Unit& ship = Add(shipType, LocalPlayer, AtSea(0, float(hidden) * 3));
         Unit& target = Add(targetType, owner, AtSea(120, float(hidden) * 3));
-        Unit* escort = isSentAway ? &Add(shipType, LocalPlayer, ship.Position) : nullptr;
+        Unit* escort = goesKm > 0 ? &Add(shipType, LocalPlayer, ship.Position) : nullptr;
         if (escort) GiveOrder(*escort, InitUnitOrder(otFollow, ship.Position, &ship), true);
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis && (!escort || escort->Group); }, 200));
         Attack(ship, target);
@@ -402,7 +404,7 @@ TEST_F(War, AShipThatLostItsTargetAttacksAgainWhenItShowsUpSoon) {
             return entry.code == OrdersDoneEvent && entry.about.value == TargetEscaped;
         };
         EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tellsOfEscape); }, 30));
-        if (isSentAway) Move(ship, AtSea(-500, float(hidden) * 3));
+        if (goesKm > 0) Move(ship, AtSea(-goesKm, float(hidden) * 3));
         Play(hidden);
         putAt(seenAt);
         ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis; }, 100));

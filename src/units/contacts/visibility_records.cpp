@@ -88,19 +88,21 @@ bool WasOrderedSince(const Unit& unit, int64_t tick) {
 bool WasSentOnSince(const Unit& unit, int64_t tick) {
     const UnitOrder* follow = FindOrderOfKind(unit, otFollow);
     const Unit* leader = follow ? follow->target : nullptr;
-    return WasOrderedSince(unit, tick) || (leader && HasOrderOfKind(*leader, otGoto) && WasOrderedSince(*leader, tick));
+    auto goes = [&](const Unit& other) { return HasOrderOfKind(other, otGoto) && WasOrderedSince(other, tick); };
+    return goes(unit) || (leader && goes(*leader));
 }
 
-// Each entry acts once, when its player knows again where the unit is; until then it grows old. Who has been sent
-// somewhere else in the meantime goes there.
+// Each entry acts once, when its player knows again where the unit is; until then it grows old. Who is sent somewhere
+// else in the meantime goes there, and stays there.
 template <class Resume>
 void UpdateReferences(UnitRefList& list, const VisibilityRecord& record, Unit& target, Resume resume) {
     if (list.empty()) return;
     const WorldState& world = *GetCurrentWorld();
     erase_if(list, [&](const UnitRefNode& node) {
-        if (!node.unit || !IsOperational(*node.unit)) return true;
+        const int64_t lostAt = node.value - TicksToResume;
+        if (!node.unit || !IsOperational(*node.unit) || WasSentOnSince(*node.unit, lostAt)) return true;
         if (!world.isHead || (node.unit->Owner != -1 && !record.ghost)) return node.value <= world.tick;
-        if (!WasSentOnSince(*node.unit, node.value - TicksToResume)) resume(*node.unit, record, target);
+        if (!WasOrderedSince(*node.unit, lostAt)) resume(*node.unit, record, target);
         return true;
     });
 }

@@ -16,10 +16,10 @@ class Armies : public WatchedWar {
     ~Armies() override { ClearEventLog(); }
 
     // The first leads.
-    std::vector<Unit*> Raise(size_t count, const GlobePoint& place) {
+    std::vector<Unit*> Raise(size_t count, const GlobePoint& place, const char* followers = "Tank") {
         std::vector<Unit*> army;
         for (size_t i = 0; i < count; i++) {
-            army.push_back(&Add("Tank", LocalPlayer, place));
+            army.push_back(&Add(i > 0 ? followers : "Tank", LocalPlayer, place));
             if (i > 0) GiveOrder(*army[i], InitUnitOrder(otFollow, place, army[0]), true);
         }
         EXPECT_TRUE(Play([&] { return IsLedBy(*army[0], army); }, 100));
@@ -68,6 +68,24 @@ TEST_F(Armies, GoOnWhenTheirNewLeaderHasFought) {
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(guard, goal) < 1; }, 20'000));
     EXPECT_FALSE(IsAlive(target));
     EXPECT_TRUE(IsLedBy(guard, {&guard, &gun}));
+}
+
+// A truck must stand up to fire, and pack up to go on. A gun fires where it stands.
+TEST_F(Armies, GoOnWhenALauncherThatLeadsThemHasFired) {
+    Stock(LocalPlayer, "TacticalMissile", 2);
+    const GlobePoint goal = Near("Madrid", 160, 100);
+    for (const char* launcher : {"MissileTruck", "RocketArtillery"}) {
+        SCOPED_TRACE(launcher);
+        const std::vector<Unit*> army = Raise(2, Near("Madrid", 60, 100), launcher);
+        Unit& target = Add("RadarStation", enemy, Near("Madrid", 20, 130));
+        Move(*army[0], goal);
+        Attack(*army[1], target);
+        ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[1], otAttack); }, 100));
+        Deciding(*army[0]).KillFlags |= EndsByOrder;
+        EXPECT_TRUE(Play([&] { return !HasOrderOfKind(*army[1], otAttack); }, 3000));
+        EXPECT_GT(DistanceKmToLocation(*army[1], goal), 90);
+        EXPECT_TRUE(Play([&] { return DistanceKmToLocation(*army[1], goal) < 1; }, 5000));
+    }
 }
 
 TEST_F(Armies, PatrolOnWhenTheirLeaderFalls) {

@@ -70,7 +70,7 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
         StopWhereItIs(unit);
         return true;
     };
-    if (!MovesByItself(*unit.Type)) return stop();
+    if (!MovesByItself(*unit.Type)) return stop() && !RequestMoveStateSwitch(unit);
     if (decides && MustKeepOut(unit)) return stop() && GiveUp(order, NoWayThere);
 
     const bool wasUnderway = IsUnderway(unit), targetMoved = FollowTarget(unit, order);

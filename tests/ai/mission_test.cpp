@@ -9,6 +9,7 @@
 #include "ai/strategy/settings.h"
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
+#include "net/messages/unit_settings.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
@@ -435,7 +436,15 @@ TEST_F(Missions, WhoAgreesToLeaveCallsBackThoseOnTheirWay) {
     ASSERT_TRUE(demand);
     Unit& tank = Put(Adria, "Tank", At("Milan"));
     GiveOrder(tank, InitMoveOrder(At("Marseille")), true);
-    ASSERT_TRUE(RunUntil([&] { return GetDestinationTerritoryOwner(tank) == Gallia; }, 100));
+    Unit& patrol = Put(Adria, "Tank", At("Milan"));
+    {
+        const WorldScope scope(headWorld);
+        Unit& unit = *FindUnitByUID(patrol.UID);
+        unit.PatrolPoints = {{At("Milan")}, {At("Marseille")}};
+        RequestPatrolPoints(unit, nullptr);
+    }
+    for (const Unit* unit : {&tank, &patrol})
+        ASSERT_TRUE(RunUntil([&] { return GetDestinationTerritoryOwner(*unit) == Gallia; }, 100));
     SubmitOffer(*demand, AcceptOffer);
     EXPECT_FALSE(RunUntil([] { return IsAtWarWith(Gallia, Adria); }, 5000));
 }

@@ -384,6 +384,13 @@ std::vector<const City*> FindHavens(const Unit& unit) {
     return havens;
 }
 
+// It would lead the unit back there as soon as it is home.
+void EndPatrol(Unit& unit) {
+    if (unit.PatrolPoints.empty()) return;
+    unit.PatrolPoints.clear();
+    RequestPatrolPoints(unit, nullptr);
+}
+
 bool GoToHaven(Unit& unit) {
     if (!IsMobile(*unit.Type)) return false;
     std::vector<const City*> havens = FindHavens(unit);
@@ -396,17 +403,14 @@ bool GoToHaven(Unit& unit) {
     CancelOrders(unit, false);
     if (MovesByItself(*unit.Type)) UseRoute(unit) = way;
     GiveOrder(unit, InitMoveOrder(point), false);
-    // Its patrol would lead it back there as soon as it is home.
-    if (!unit.PatrolPoints.empty()) {
-        unit.PatrolPoints.clear();
-        RequestPatrolPoints(unit, nullptr);
-    }
+    EndPatrol(unit);
     return true;
 }
 
 // Under a treaty it stops at the border by itself.
 void EndWayThere(Unit& unit) {
     if (!RemoveOrdersOfKind(unit, otGoto)) return;  // it follows another
+    EndPatrol(unit);
     unit.NotifyFlags |= NotifyOrders;
     if (IsHuman(unit.Owner))
         SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr,

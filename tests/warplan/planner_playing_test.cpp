@@ -13,6 +13,7 @@
 #include "session/view/order_input.h"
 #include "state/map/region.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 #include "units/orders/new_orders.h"
 #include "units/selection_group.h"
 #include "warplan/view/panel_parts.h"
@@ -186,9 +187,9 @@ TEST_F(PlannerPlaying, ASaveHasTheLastOrderAndTakesNoTimeFromAPlan) {
     EXPECT_NEAR(left - plan.GetTimeLeft(), float(referenceWorld->tick - tick) * TickTime, TickTime);
 }
 
-TEST_F(PlannerPlaying, ALookIntoTheMenuLeavesAStrikeItsTiming) {
+TEST_F(PlannerPlaying, AStrikeKeepsItsTimingInTheMenuAndWhoIsToldToStop) {
     Add("MissileSubmarine", Near("Madrid", -3000, 0));
-    const Unit& silo = Add("MissileSilo", Near("Madrid", 60, 0));
+    Unit& silo = Add("MissileSilo", Near("Madrid", 60, 0));
     StrategicPlan& plan = *OpenNewPlan();
     PlayerAISubPlan& strike = *plan.SubPlans.front();
     for (const char* type : {"MissileSilo", "MissileSubmarine"}) strike.Attackers.ToggleUnitType(Type(type), false);
@@ -206,6 +207,11 @@ TEST_F(PlannerPlaying, ALookIntoTheMenuLeavesAStrikeItsTiming) {
     EXPECT_TRUE(plan.IsRunning());
     EXPECT_TRUE(HasOrderOfKind(silo, otWait));
     EXPECT_FALSE(strike.CurrentTarget.empty());
+
+    Select(silo, false);
+    game.Frames(2);
+    game.Press("x");
+    EXPECT_NE(GetClickAnswer().words.find(plan.GetDisplayName()), std::string::npos) << "it goes on with the silo";
 }
 
 TEST_F(PlannerPlaying, AStrikeKeepsToItsGroup) {

@@ -7,6 +7,7 @@
 #include "net/messages/unit_settings.h"
 #include "rules/units/unit_type.h"
 #include "session/view/camera_focus.h"
+#include "session/view/click_comments.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
@@ -54,6 +55,7 @@ static void StopUnit(Unit& unit, bool cancel) {
     if (cancel) {
         CancelOrders(unit, true);
         ShowUnitResponse(unit, StopResponse, true);
+        CommentReturnToPlan(unit);
     }
     if (!unit.PatrolPoints.empty() && IsOnPatrolRoute(unit)) RequestPatrolPoints(unit, nullptr);
 }

@@ -187,14 +187,9 @@ void TellOfReturnToLeader(const Orders& given) {
     }
 }
 
-// The next strikes of a running plan take its units back.
 void TellOfReturnToPlan(const Orders& given) {
-    constexpr int BackToPlanText = 3883;
-    for (const OrderPreview& order : given) {
-        const bool isGuests = order.orders.back().kind == otLaunchAircraft;
-        if (const StrategicPlan* plan = isGuests ? nullptr : FindPlanWithWaveFor(*order.unit))
-            return Comment(BackToPlanText, plan->GetDisplayName());
-    }
+    for (const OrderPreview& order : given)
+        if (order.orders.back().kind != otLaunchAircraft) CommentReturnToPlan(*order.unit);
 }
 
 // A move ends what was agreed, an attack only delays it.
@@ -283,6 +278,11 @@ std::string ListRelocated(const Orders& orders) {
         names += (names.empty() ? "" : ", ") + GetDisplayName(*order.unit);
     }
     return names + (count > MostNames ? ", ..." : "");
+}
+
+void CommentReturnToPlan(const Unit& unit) {
+    constexpr int BackToPlanText = 3883;
+    if (const StrategicPlan* plan = FindPlanWithWaveFor(unit)) Comment(BackToPlanText, plan->GetDisplayName());
 }
 
 // A further place, too, ends the wait at the port.

@@ -10,6 +10,7 @@ struct UnitOrder;
 // Says at the pointer what comes of orders that were just given besides what the player may have meant by the click.
 void CommentOrders(const std::list<OrderPreview>& given);            // the leading unit's last
 void CommentEndOfLoading(const Unit& unit, const UnitOrder& order);  // before it is given
+void CommentReturnToPlan(const Unit& unit);  // whose next strikes take it back, as long as the plan runs
 // Empty unless all of them fire at a city that they do no harm.
 std::string ExplainHarmlessAttack(const std::list<OrderPreview>& orders);
 // Empty when all whom they launch or send to attack can come back.

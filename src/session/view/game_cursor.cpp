@@ -210,6 +210,10 @@ bool SendsNuclearWeapons(const OrderPreview& preview) {
            });
 }
 
+bool HoldsFire(const OrderPreview& preview) {
+    return AreWeaponsBanned(*preview.unit, preview.unit->Missiles, preview.orders.back().target);
+}
+
 // A place is attacked whoever stands there.
 void WarnOfFriend(const Unit* hovered) {
     if (!hovered || !IsPlayer(hovered->Owner) || IsNotAlliedWith(LocalPlayer, hovered->Owner)) return;
@@ -339,7 +343,10 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             WarnOfAttack(order);
             if (std::ranges::any_of(GetOrderPreviews(), SendsNuclearWeapons)) ShowWarning(GetUIString(NuclearTooText));
             if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
-            if (!several) ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
+            if (std::ranges::all_of(GetOrderPreviews(), HoldsFire))
+                ShowWarning(GetUIString(HoldsFireText));
+            else if (!several)
+                ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
             WarnOfNoReturn();
             WarnOfFriend(GetLiveHoveredHudUnit());
             return CursorTarget;

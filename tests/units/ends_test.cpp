@@ -97,6 +97,26 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     EXPECT_FALSE(tank.OnMap);
 }
 
+TEST_F(Ends, ASiloStrikesInTurnAndTellsOfAStrikeThatItGivesUpBetweenOthers) {
+    Unit &silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
+         &base = Add("AirBase", enemy, Near("Moscow", 100, 0));
+    EmptyStockpile();
+    Stage([uid = silo.UID, seen = base.UID] {
+        FindUnitByUID(uid)->Missiles.front().Count = 1;
+        FindUnitByUID(seen)->Visibility[LocalPlayer].ghost = true;
+    });
+    Unit *first = CityNamed("Moscow").CityUnit.reference, *next = CityNamed("Minsk").CityUnit.reference;
+    for (Unit* target : {first, &base, next}) {
+        UnitOrder strike = InitUnitOrder(otAttack, target->Position, target);
+        strike.opt.joinsAttacks = true;
+        strike.opt.once = target != &base;
+        GiveOrder(silo, strike, true);
+    }
+    EXPECT_TRUE(IsTold(silo, OutOfAmmunition, 4000));
+    ASSERT_EQ(silo.CurrentOrder.size(), 1);
+    EXPECT_EQ(silo.CurrentOrder.front().target, next) << "for which it awaits a missile";
+}
+
 TEST_F(Ends, WhoFindsNoRoomBesideHisLeaderSaysSo) {
     for (const bool allFit : {true, false}) {
         Unit &ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -50)),

@@ -42,7 +42,7 @@ bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build) {
     if (delay <= 0) return true;
     if (IsUnderway(unit) && !HasOrderOfKind(unit, otFollow) && !HasOrderOfKind(unit, otGoto)) return false;
     if (!build && !CanFireLoadedWeaponAt(unit, target)) return false;
-    unit.AttackReadiness += dt;
+    unit.AttackReadiness = unit.AttackReadinessBase + dt;  // the second target isn't ready before the first
     if (const UnitOrder* attack = FindOrderOfKind(std::as_const(unit), otAttack))
         FaceTarget(unit, attack->target ? GetKnownPosition(unit, *attack->target) : attack->point);
     if (unit.AttackReadiness < delay) return false;

@@ -57,8 +57,6 @@ bool AwaitsSensors(const Unit& unit) {
                                [](const WeaponDelay& delay) { return delay.key == WeaponDelay::SensorsKey; });
 }
 
-bool IsUnasked(const UnitOrder& order) { return order.automatic || order.wp; }
-
 class HeadStep {
   public:
     HeadStep(Unit& unit, const StepOutlook& outlook, float dt) : unit(unit), outlook(outlook), dt(dt) {}
@@ -71,6 +69,7 @@ class HeadStep {
     void ChangeStateAsNeeded();
     void RunOutOfRange();
     void FollowTerrain();
+    bool PassesOver(OrderKind next) const;
     void ReportOrdersDone();
     void Rest();
 
@@ -181,6 +180,13 @@ bool OthersTell(const Unit& unit, const OrdersOutcome& outcome) {
            (Attacked(GetLeaderToFollow(unit), outcome.attackedUnit) || Attacked(unit.Host, outcome.attackedUnit));
 }
 
+// It goes on with others. From a lost target to the next one, or from one guest to another, it does so without a word.
+bool HeadStep::PassesOver(OrderKind next) const {
+    if (outcome.end == CarriedOut || outcome.wasUnasked || unit.Type->AutoReturn) return false;
+    const bool isUnable = outcome.end == OutOfAmmunition || outcome.end == NoWayThere;
+    return mainKind != otNone && next != otNone && (isUnable || next != mainKind);
+}
+
 void HeadStep::ReportOrdersDone() {
     const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
     // The guest's way ashore still stands in the list, that of an aircraft home, or the one back to the leader.
@@ -191,11 +197,11 @@ void HeadStep::ReportOrdersDone() {
     const bool wentInVain =
         unit.Type->AutoReturn && (lostTarget || outcome.end == NoWayThere || outcome.end == ShortOfFuel);
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
-    if (tells && (outcome.end == NoLandingThere || turnsBack) && !OthersTell(unit, outcome))
-        PostNotice(unit, OrdersDoneEvent, outcome.end);
     // What it launches may still wait behind the relocation.
     const bool staysHere = outcome.end == StoppedToFire || outcome.end == NewPlaceLost;
-    if (staysHere && IsHuman(unit.Owner)) PostNotice(unit, OrdersDoneEvent, outcome.end);
+    const bool leavesUndone = outcome.end == NoLandingThere || turnsBack || PassesOver(next);
+    if (staysHere ? IsHuman(unit.Owner) : tells && leavesUndone && !OthersTell(unit, outcome))
+        PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
     if (!unit.CurrentOrder.empty()) {
         if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)

@@ -141,7 +141,10 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        if (done && order->end != CarriedOut) outcome.end = order->end;
+        if (done && order->end != CarriedOut) {
+            outcome.end = order->end;
+            outcome.wasUnasked = IsUnasked(*order);
+        }
         order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }

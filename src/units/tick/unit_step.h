@@ -14,10 +14,13 @@ struct UnitType;
 // Delays run out, lasting effects hurt, the unit turns and decays.
 void StepUpkeep(Unit& unit, float dt);
 
+inline bool IsUnasked(const UnitOrder& order) { return order.automatic || order.wp; }
+
 // What the head world has to answer to once the orders had their turn.
 struct OrdersOutcome {
     bool changed = false;        // the list
     OrdersEnd end = CarriedOut;  // of the last one that came to nothing
+    bool wasUnasked = false;     // that one
     bool attacked = false;       // an attack order had its turn
     bool retreatsAfter = false;
     Unit* attackedUnit = nullptr;

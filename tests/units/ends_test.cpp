@@ -290,6 +290,19 @@ TEST_F(Ends, AFollowerThatWaitsAtHomeStaysInItsFleetAndGivesUpWhereThatLeavesSup
     EXPECT_TRUE(IsTold(ship, NoSuppliesThere));
 }
 
+TEST_F(Ends, ACarrierThatLoadsAircraftGoesOnWithItsAttack) {
+    Unit &ship = Add("Carrier", LocalPlayer, Near("Lisbon", -60, 0)),
+         &target = Add("Frigate", enemy, Near("Lisbon", -260, 0));
+    Attack(ship, target);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otAttack); }, 100));
+    LoseGuest(ship);
+    LoseSupplies();
+    FillHostedUnits(ship, {.order = true});
+    Play(20);
+    EXPECT_TRUE(ship.State & WaitsForGuests);
+    EXPECT_TRUE(HasOrderOfKind(ship, otAttack));
+}
+
 // It backs off first, and stays where it can fire.
 TEST_F(Ends, AMissileSubmarineStrikesWhatWasTooNear) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, AtSea(-700));

@@ -231,10 +231,9 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
     UnitTypeCountList missing = GetWanted(host);
     if (MayDrawOnReserve(host)) {
         DeployReserveInto(host, missing);
-        // A ship stays where the supplies are; a base gets its aircraft whatever it does.
-        const bool stops =
-            MovesByItself(*host.Type) && !host.CurrentOrder.empty() && !HasOrderOfKind(GetLatestOrders(host), otFollow);
-        if (!missing.empty() && stops) CancelOrders(host, true);
+        // A ship sails nowhere else, but fights on; a base gets its aircraft whatever it does.
+        const bool stops = MovesByItself(*host.Type) && !HasOrderOfKind(GetLatestOrders(host), otFollow);
+        if (!missing.empty() && stops) RequestOrderRemoval(host, otGoto);
         if (!missing.empty() && filling.order) SetWaiting(host, WaitsForGuests);  // also while nothing may be ordered
     } else if (filling.order) {
         SendToServicePoint(host, WaitsForGuests);

@@ -232,7 +232,7 @@ constexpr std::pair<OrdersEnd, int> EndTexts[] = {
     {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853},  {NoRoomAboard, 3854},
     {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},    {NoSuppliesThere, 3858},
     {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},        {ShortOfFuel, 4958},
-    {StoppedByPeace, 4976},  {TargetTaken, 4561},     {TargetAbandoned, 4562},
+    {StoppedByPeace, 4976},  {TargetTaken, 4561},     {TargetAbandoned, 4562}, {TooFarToLand, 4793},
 };
 
 std::vector<EventCode> Codes;

@@ -99,6 +99,7 @@ enum OrdersEnd : uint8_t {
     StoppedByPeace,
     TargetTaken,      // by the unit's own side
     TargetAbandoned,  // in land that is nobody's now
+    TooFarToLand,     // for a guest: the carrier has gone on, and gets no nearer
 };
 
 // One instruction of a unit. `target` is the unit it is aimed at, `subject` the hosted unit that a launch sends. What

@@ -59,6 +59,7 @@ struct LaunchPlace {
     enum State { NotYet, Ready, Impossible } state = NotYet;
     GlobePoint point;
     bool setDownThere = false;
+    OrdersEnd obstacle = NoLandingThere;
 };
 
 LaunchPlace StepLanding(Unit& unit, const Unit& guest, const Landing& landing, float dt, HeldBackOrders& heldBack) {
@@ -107,7 +108,9 @@ LaunchPlace StepSettingDown(Unit& unit, Unit& guest, UnitOrder& order, float dt,
     bool arrived = StepMove(unit, order, dt);
     HoldBackMoves(unit, heldBack);
     if (!arrived) return place;
-    if (DistanceKmToLocation(unit, order.point) <= GetMapSettings().HOST_TOLERANCE && CanStandAt(guest, unit.Position))
+    const bool isNear = DistanceKmToLocation(unit, order.point) <= GetMapSettings().HOST_TOLERANCE;
+    if (!isNear) place.obstacle = TooFarToLand;
+    if (isNear && CanStandAt(guest, unit.Position))
         place.state = LaunchPlace::Ready;
     else if (InHeadWorld())
         place.state = LaunchPlace::Impossible;  // it gets no nearer
@@ -160,7 +163,7 @@ bool StepLaunchOf(Unit& unit, OrderList& orders, OrderPosition order, float dt, 
     LaunchPlace place = order->opt.leadsLanding ? StepLanding(unit, *guest, Landing(orders, order), dt, heldBack)
                                                 : StepSettingDown(unit, *guest, *order, dt, heldBack);
     if (place.state != LaunchPlace::Ready)
-        return place.state == LaunchPlace::Impossible && GiveUp(*order, NoLandingThere);
+        return place.state == LaunchPlace::Impossible && GiveUp(*order, place.obstacle);
     // Troops leave one after another, and a ship that went on meanwhile would be too far from the shore for the rest.
     if (IsShip(unit) && guest->Host == &unit && guest->Type->UnitClass == GroundClass)
         heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = true;

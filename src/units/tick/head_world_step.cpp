@@ -197,9 +197,10 @@ void HeadStep::ReportOrdersDone() {
     const bool wentInVain =
         unit.Type->AutoReturn && (lostTarget || outcome.end == NoWayThere || outcome.end == ShortOfFuel);
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
+    const bool keepsGuest = outcome.end == NoLandingThere || outcome.end == TooFarToLand;
     // What it launches may still wait behind the relocation.
     const bool staysHere = outcome.end == StoppedToFire || outcome.end == NewPlaceLost;
-    const bool leavesUndone = outcome.end == NoLandingThere || turnsBack || PassesOver(next);
+    const bool leavesUndone = keepsGuest || turnsBack || PassesOver(next);
     if (staysHere ? IsHuman(unit.Owner) : tells && leavesUndone && !OthersTell(unit, outcome))
         PostNotice(unit, OrdersDoneEvent, outcome.end);
     if (unit.MissileType || mainKind == otNone) return;
@@ -210,7 +211,7 @@ void HeadStep::ReportOrdersDone() {
     }
     Happened.ordersCompleted(unit);
     PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
-    if (!tells || staysHere || outcome.end == NoLandingThere || (mainKind == otGoto && awaitedSupplies)) return;
+    if (!tells || staysHere || keepsGuest || (mainKind == otGoto && awaitedSupplies)) return;
     const bool arrived = mainKind == otGoto && outcome.end == CarriedOut;
     PostNotice(unit, arrived ? NoticeMoveDone : OrdersDoneEvent, outcome.end);
 }

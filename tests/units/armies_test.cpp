@@ -100,6 +100,21 @@ TEST_F(Armies, PatrolOnWhenTheirLeaderFalls) {
         EXPECT_TRUE(Play([&] { return DistanceKmToLocation(*army[1], places[next]) < 1; }, 5000)) << next;
 }
 
+TEST_F(Armies, AreAllAboardBeforeTheirShipSailsOn) {
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -50));
+    const std::vector<Unit*> army = Raise(3, Near("Algiers", 0, 20));
+    Unit& straggler = Add("Tank", LocalPlayer, Near("Algiers", 0, 120));
+    GiveOrder(straggler, InitUnitOrder(otFollow, straggler.Position, army[0]), true);
+    ASSERT_TRUE(Play([&] { return straggler.Group; }, 100));
+    Route route;
+    GiveOrderToUnitOrHost(ship, BuildOrderAtCursor(ship, army[0]->Position, CursorMove, army[0], route, {}), true);
+    UnitOrder further = InitMoveOrder(Near("Algiers", 0, -380));
+    further.opt.queued = true;
+    GiveOrder(ship, further, true);
+    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, further.point) < 1; }, 20'000));
+    EXPECT_EQ(ship.Hosted.size(), 4u);
+}
+
 // Nobody goes aboard in his place.
 TEST_F(Armies, SayThatTheyWaitWhenTheirLeaderFallsOnHisWayAboard) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -380));

@@ -60,15 +60,21 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
         giveNow ? GiveOrder(to, order, true) : AppendTickUnitCommand(to, {order});
     };
     UnitOrder board = InitUnitOrder(otBoard, carrier.Position, &carrier);
-    if (DistanceKmToLocation(carrier, unit.Position) > GetBoardTolerance(carrier, unit)) {
+    UnitOrder fetch = InitUnitOrder(otBoard, carrier.Position, &unit);
+    fetch.opt.queued = !giveNow;
+    const bool areApart = DistanceKmToLocation(carrier, unit.Position) > GetBoardTolerance(carrier, unit);
+    if (areApart) {
         if (bySea && !port) return false;
-        UnitOrder fetch = InitUnitOrder(otBoard, bySea ? PlaceOf(port->water) : carrier.Position, &unit);
         fetch.opt.meeting = board.opt.meeting = !bySea;
         fetch.opt.unitTravels = board.opt.otherTravels = bySea;
         fetch.opt.otherTravels = board.opt.unitTravels = !bySea;
-        if (bySea) board.point = PlaceOf(port->land);
-        give(carrier, fetch);
+        if (bySea) {
+            fetch.point = PlaceOf(port->water);
+            board.point = PlaceOf(port->land);
+        }
     }
+    const bool wouldLeave = HasOrderOfKind(carrier, otGoto) || HasOrderOfKind(carrier, otFollow);
+    if (areApart || (!giveNow && wouldLeave)) give(carrier, fetch);
     give(unit, board);
     return true;
 }

@@ -233,14 +233,22 @@ class OrderGiving {
     }
 
     void GiveBoarding() {
+        // An army comes aboard after its leader, and the way from there waits for it.
+        const bool joins = order.opt.queued && !request;
         // Whoever went on would be far away again before anybody is aboard.
-        if (Travels(order) || MovesByItself(*unit.Type)) {
+        if (!joins && (Travels(order) || MovesByItself(*unit.Type))) {
             Remove({otDisassemble, otGoto, otAttack});
             DropNeedlessStateOrders();
             Remove({otPatrolPoint});
         }
-        orders.remove_if([&](const UnitOrder& other) { return other.kind == otBoard && other.target == order.target; });
-        InsertWithMoveSwitch(BeforeAutomatic(true));
+        // Several may come aboard a unit, but it goes aboard only one itself.
+        auto enters = [&](const Unit* host) { return host && CouldHost(*host, unit); };
+        orders.remove_if([&](const UnitOrder& other) {
+            return other.kind == otBoard &&
+                   (other.target == order.target || (enters(order.target) && enters(other.target)));
+        });
+        const Place way = joins ? std::ranges::find(orders, otGoto, &UnitOrder::kind) : orders.end();
+        InsertWithMoveSwitch(way != orders.end() ? way : BeforeAutomatic(true));
     }
 
     Unit& unit;

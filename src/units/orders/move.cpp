@@ -108,6 +108,7 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     if (!other || !IsOperational(unit)) return true;
     if (!IsOperational(*other)) return &GetTopCarrier(*other) == &unit || GiveUp(order, PartnerMissing);
     if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
+        heldBack[otGoto] = heldBack[otFollow] = true;  // it would be too far away before anybody is aboard
         constexpr int enters = 1, takesIn = -1;
         bool finished = true;
         if (CanHostUnit(*other, unit))
@@ -133,7 +134,8 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     }
     StepAlongRoute(unit, dt, false);
     bool underway = IsUnderway(unit);
-    heldBack[otGoto] = heldBack[otFollow] = heldBack[otAttack] = heldBack[otPatrolPoint] = underway;
+    heldBack[otGoto] = heldBack[otFollow] = true;  // also while it waits there
+    heldBack[otAttack] = heldBack[otPatrolPoint] = underway;
     heldBack[otBoard] = IsMobile(*unit.Type);
     if (underway) RequestMoveStateSwitch(unit);
     return !underway && noWay && GiveUp(order, NoWayThere);

@@ -183,7 +183,8 @@ bool OthersTell(const Unit& unit, const OrdersOutcome& outcome) {
 // It goes on with others. From a lost target to the next one, or from one guest to another, it does so without a word.
 bool HeadStep::PassesOver(OrderKind next) const {
     if (outcome.end == CarriedOut || outcome.wasUnasked || unit.Type->AutoReturn) return false;
-    const bool isUnable = outcome.end == OutOfAmmunition || outcome.end == NoWayThere;
+    // A patrol round a cape leaves out corners that lie on land.
+    const bool isUnable = outcome.end == OutOfAmmunition || (outcome.end == NoWayThere && unit.PatrolPoints.empty());
     return mainKind != otNone && next != otNone && (isUnable || next != mainKind);
 }
 
@@ -199,7 +200,8 @@ void HeadStep::ReportOrdersDone() {
     const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
     const bool keepsGuest = outcome.end == NoLandingThere || outcome.end == TooFarToLand;
     // What it launches may still wait behind the relocation.
-    const bool staysHere = outcome.end == StoppedToFire || outcome.end == NewPlaceLost;
+    const bool staysHere =
+        (outcome.end == StoppedToFire || outcome.end == NewPlaceLost) && !HasOrderOfKind(unit, otDisassemble);
     const bool leavesUndone = keepsGuest || turnsBack || PassesOver(next);
     if (staysHere ? IsHuman(unit.Owner) : tells && leavesUndone && !OthersTell(unit, outcome))
         PostNotice(unit, OrdersDoneEvent, outcome.end);

@@ -111,8 +111,11 @@ TEST_F(Armies, AreAllAboardBeforeTheirShipSailsOn) {
     UnitOrder further = InitMoveOrder(Near("Algiers", 0, -380));
     further.opt.queued = true;
     GiveOrder(ship, further, true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[2], otBoard, &ship); }, 5000));
+    Move(*army[2], Near("Algiers", 0, 30));
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, further.point) < 1; }, 20'000));
-    EXPECT_EQ(ship.Hosted.size(), 4u);
+    EXPECT_EQ(ship.Hosted.size(), 3u);
+    EXPECT_TRUE(army[2]->OnMap) << "he was called away";
 }
 
 // Nobody goes aboard in his place.

@@ -233,7 +233,10 @@ void FillHostedUnits(Unit& host, const HostedFilling& filling) {
         DeployReserveInto(host, missing);
         // A ship sails nowhere else, but fights on; a base gets its aircraft whatever it does.
         const bool stops = MovesByItself(*host.Type) && !HasOrderOfKind(GetLatestOrders(host), otFollow);
-        if (!missing.empty() && stops) RequestOrderRemoval(host, otGoto);
+        if (!missing.empty() && stops) {
+            RequestOrderRemoval(host, otGoto);
+            if (!host.PatrolPoints.empty()) RequestPatrolPoints(host, nullptr);
+        }
         if (!missing.empty() && filling.order) SetWaiting(host, WaitsForGuests);  // also while nothing may be ordered
     } else if (filling.order) {
         SendToServicePoint(host, WaitsForGuests);

@@ -62,6 +62,7 @@ bool IssueBoardOrders(Unit& unit, Unit& carrier, bool bySea, const LandingPair* 
     UnitOrder board = InitUnitOrder(otBoard, carrier.Position, &carrier);
     UnitOrder fetch = InitUnitOrder(otBoard, carrier.Position, &unit);
     fetch.opt.queued = !giveNow;
+    fetch.opt.otherTravels = true;
     const bool areApart = DistanceKmToLocation(carrier, unit.Position) > GetBoardTolerance(carrier, unit);
     if (areApart) {
         if (bySea && !port) return false;

@@ -107,12 +107,15 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     Unit* other = order.target;
     if (!other || !IsOperational(unit)) return true;
     if (!IsOperational(*other)) return &GetTopCarrier(*other) == &unit || GiveUp(order, PartnerMissing);
+    const bool comes = HasOrderOfKind(*other, otBoard, &unit);  // who was to come may have been sent elsewhere
     if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
         heldBack[otGoto] = heldBack[otFollow] = true;  // it would be too far away before anybody is aboard
         constexpr int enters = 1, takesIn = -1;
         bool finished = true;
         if (CanHostUnit(*other, unit))
             finished = StepBoarding(order, *other, unit, dt, enters);
+        else if (order.opt.otherTravels && !comes)
+            order.end = PartnerMissing;
         else if (CanHostUnit(unit, *other))
             finished = StepBoarding(order, unit, *other, dt, takesIn);
         else
@@ -122,8 +125,8 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     }
 
     if (!order.opt.unitTravels && !order.opt.otherTravels) return GiveUp(order, PartnerMissing);
-    bool needsNoAnswer = order.opt.meeting && IsMobile(*unit.Type);
-    if (!needsNoAnswer && !HasOrderOfKind(*other, otBoard, &unit)) return GiveUp(order, PartnerMissing);
+    const bool goesAnyway = order.opt.meeting && order.opt.unitTravels;
+    if (!goesAnyway && !comes) return GiveUp(order, PartnerMissing);
     if (heldBack[otGoto]) return false;
 
     bool noWay = false;

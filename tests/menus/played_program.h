@@ -93,8 +93,11 @@ class PlayedProgram {
     void WaitForMenu() {
         WaitFor("the menu", [this] { return ShowsMenu(); });
         Hands("windowfocus --sync " + m_window);
-        // What was clicked before a window comes to the front is void, so it must have done so.
-        WaitFor("the mouse", [this] { return Hands(MoveTo(ExitButton)), Sees("p{240,710}.r > 0.8"); });
+        // What was clicked before a window comes to the front is void, so it must have done so. From an earlier run the
+        // mouse may still lie on the button.
+        const auto isLit = [this] { return Sees("p{240,710}.r > 0.8"); };
+        WaitFor("the mouse to leave", [&] { return Hands(MoveTo({700, 400})), !isLit(); });
+        WaitFor("the mouse", [&] { return Hands(MoveTo(ExitButton)), isLit(); });
     }
 
     // Waits for the game to run, and gives the folder of a quick save of it. `keyBefore` gets past a screen on the way.

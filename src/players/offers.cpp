@@ -329,11 +329,21 @@ DiplomaticOffer MakeCounterOffer(const DiplomaticOffer& offer) {
     return mirrored;
 }
 
+// A nation may have offered the same peace twice, the second time as a last warning.
+static bool WantsOnlyPeaceThatIsAgreed(const DiplomaticOffer& offer, const DiplomaticOffer& accepted) {
+    auto isPeace = [](const OfferItem& item) { return item.type == OfferPeaceTreaty || item.type == OfferCeaseFire; };
+    const bool areTheSame = IsFromTo(offer, accepted.OfferingSide, accepted.ReceivingSide) ||
+                            IsFromTo(offer, accepted.ReceivingSide, accepted.OfferingSide);
+    return areTheSame && std::ranges::all_of(offer.Requests, isPeace) && std::ranges::all_of(offer.Offers, isPeace) &&
+           std::ranges::any_of(accepted.Offers, isPeace);
+}
+
 void CancelOffersBeside(const DiplomaticOffer& accepted) {
     auto concerns = [&](int side) { return side == accepted.OfferingSide || side == accepted.ReceivingSide; };
     for (const OfferRef& offer : GetOffers()) {
         if (!concerns(offer->OfferingSide) && !concerns(offer->ReceivingSide)) continue;
-        const bool isKept = offer->GlobalOfferID == accepted.GlobalOfferID || offer->IsDemand();
+        const bool isKept = offer->GlobalOfferID == accepted.GlobalOfferID ||
+                            (offer->IsDemand() && !WantsOnlyPeaceThatIsAgreed(*offer, accepted));
         if (isKept || offer->State == OfferAccepted) continue;
         offer->WhyLapsed = LapsedForAnother;
         SubmitOffer(*offer, CancelOffer);

@@ -60,7 +60,8 @@ struct Panel {
     float topEntryY = 0;
     int64_t topEntryTick = 0;
     bool wasPausing = false;  // before it opened
-    bool announced = true;    // to the tutorial
+    bool stoppedTime = false;
+    bool announced = true;  // to the tutorial
     int64_t autoPauseTick = -GraceFrames;
     int64_t autoPauseRealTick = -GraceTicks;
     uint32_t autoPausedUnit = 0;
@@ -235,6 +236,7 @@ Unit* FindUnitToSelect(const EventLogEntry& entry) {
 }  // namespace
 
 bool IsEventLogOpen() { return Log.open; }
+bool HasEventLogStoppedTime() { return Log.open && Log.stoppedTime; }
 bool IsEventLogShown() { return (Log.open || Log.closing > 0) && !IsAnySidePanelShown(); }
 void ResetEventLogPanel() { Log = {}; }
 void ResetEventLogHover() { Log.hover = {}; }
@@ -245,7 +247,8 @@ void ToggleEventLog() {
         return SayThatTimeStands();
     }
     Open();
-    if (LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer]) RequestPause(true);
+    Log.stoppedTime = LocalPlayer >= 0 && !Log.wasPausing && !AutoPauseOff[LocalPlayer];
+    if (Log.stoppedTime) RequestPause(true);
 }
 
 void CloseEventLog() {
@@ -262,6 +265,7 @@ void CloseEventLogAndResume() {
 void OpenEventLogForPause(const Unit* ownUnit) {
     if (!Log.open && !IsPlanOpen()) Open();  // it would lie over the plan
     Log.wasPausing = Log.wasPausing && Log.open;
+    Log.stoppedTime = true;
     Log.autoPausedUnit = GetUnitUIDOrZero(ownUnit);
     Log.autoPauseTick = UITick;
     Log.autoPauseRealTick = GetRealTick();

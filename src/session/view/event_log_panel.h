@@ -7,6 +7,7 @@ struct Unit;
 // The panel of the game screen that lists the events.
 
 bool IsEventLogOpen();
+bool HasEventLogStoppedTime();  // as it opened
 bool IsEventLogShown();  // open, or sliding out; a panel of the whole screen hides it
 void ToggleEventLog();
 void CloseEventLog();

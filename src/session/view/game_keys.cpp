@@ -96,7 +96,7 @@ bool CloseSomething() {
         return true;
     } else if (IsEventLogOpen() && !panelOpen) {
         PlaySoundEffect(EventLogCloseSound);
-        const bool pauses = LocalPlayer >= 0 && !AutoPauseOff[LocalPlayer];
+        const bool pauses = HasEventLogStoppedTime() || (LocalPlayer >= 0 && !AutoPauseOff[LocalPlayer]);
         pauses ? CloseEventLogAndResume() : ToggleEventLog();
     } else if (IsRenameBoxOpen()) {
         CloseRenameBoxIfOpen();

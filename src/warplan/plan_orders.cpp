@@ -5,6 +5,8 @@
 #include <set>
 
 #include "ai/missions/distribution.h"
+#include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "rules/missiles/targeting.h"
@@ -16,6 +18,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/orders/cursor.h"
@@ -223,10 +226,15 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
 }
 
 void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
+    constexpr int NeededForPlanText = 5153;
     for (Unit* unit : subPlan.Attacker) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
         if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
+        const bool relocates = HasOrderOfKind(*unit, otDisassemble);
+        if (relocates &&
+            std::ranges::none_of(orders, [](const UnitOrder& order) { return order.kind == otDisassemble; }))
+            Happened.relocationFailed(FormatText(GetUIString(NeededForPlanText), GetDisplayName(*unit)));
         RequestUnitOrder(*unit, orders, true);
     }
 }

@@ -50,6 +50,7 @@ namespace {
 enum {
     ArrivalText = 2024,
     FlightTimeText = 2025,
+    OverLandText = 4795,
     NoReturnText = 2028,
     ClickHintText = 2844,
     KeepAttackingHintText = 3429,
@@ -226,6 +227,7 @@ int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]
 
 // The left button shells a city or a base; who wants to have it uses the other one.
 bool CanTake(const Unit& unit, const Unit* target) {
+    if (target && target->City && target->City->Taken.reference && target->BesiegedBy.Has(LocalPlayer)) return false;
     return target && target->Type->TimeToOccupyMult > 0 && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
            IsNotAlliedWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner) &&
            !IsPeaceTimerActive() && (target->City ? !target->City->IsInUnownedRegion() : !BeginsWarWith(target->Owner));
@@ -256,7 +258,8 @@ int DescribeLaunch(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     const Unit& subject = *order.subject;
     const Unit* target = order.target;
-    ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
+    const bool drives = subject.Type->UnitClass == GroundClass;
+    ShowTime(drives ? OverLandText : FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = IsStrike(preview);
     WarnOfNoReturn();

@@ -220,11 +220,13 @@ void AddNodeText(NodeText& text, const Node& node) {
 
 // ---- Nodes ----
 
-void DrawOrderHints(const Box& scope, const Box& view) {
+// The type's own card stands to the left.
+void DrawOrderHints(const Box& scope) {
+    const float right = ScreenWidth();
     int line = 0;
     if (!IsShiftDown() && IsHintShown(UsageCounter::NewUnitShift))
-        WriteHintBeside(scope, view.Right(), line++, ProductionShiftHintText);
-    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHintBeside(scope, view.Right(), line, AltHintText);
+        WriteHintBeside(scope, right, line++, ProductionShiftHintText);
+    if (!IsAltDown() && IsHintShown(UsageCounter::NewUnitAlt)) WriteHintBeside(scope, right, line, AltHintText);
 }
 
 void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view) {
@@ -251,7 +253,7 @@ void DrawScope(GameHud& hud, const Node& node, const Box& scope, const Box& view
     if (!hovered) return;
     screen.hoveredType = node.type;
     PaintScopeSign(IsShiftDown() ? CES_Bld_Move_Up_Sign : CES_Bld_Add_Sign, scope);
-    DrawOrderHints(scope, view);
+    DrawOrderHints(scope);
 }
 
 struct NodePlace {

@@ -8,7 +8,7 @@ struct Unit;
 
 bool IsEventLogOpen();
 bool HasEventLogStoppedTime();  // as it opened
-bool IsEventLogShown();  // open, or sliding out; a panel of the whole screen hides it
+bool IsEventLogShown();         // open, or sliding out; a panel of the whole screen hides it
 void ToggleEventLog();
 void CloseEventLog();
 void CloseEventLogAndResume();

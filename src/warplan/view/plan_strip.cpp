@@ -77,8 +77,10 @@ bool AwaitsFirstSight(const StrategicPlan& plan) {
 bool IsIdle(const StrategicPlan& plan) {
     return std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) {
         if (subPlan->Obstacle == StrikeObstacle::WeaponsBanned || IsPeaceTimerActive()) return true;
-        return subPlan->Duration <= 0 && subPlan->ComputeState == PlayerAISubPlan::Idle &&
-               subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
+        // While it is planned anew, what held it up before still counts.
+        const bool isKnown =
+            subPlan->ComputeState == PlayerAISubPlan::Idle || subPlan->Obstacle != StrikeObstacle::None;
+        return subPlan->Duration <= 0 && isKnown && subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
     });
 }
 

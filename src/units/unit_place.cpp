@@ -163,16 +163,12 @@ static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
            !HasCeaseFireWith(unit, GetTerritoryOwner(unit));
 }
 
-static bool IsAnyBeside(const GlobePoint& point, auto&& fits) {
+static bool IsBesideOpenLand(const Unit& unit, const GlobePoint& point) {
     constexpr float Cell = 1.0f / 4096;
     for (float east : {-Cell, 0.0f, Cell})
         for (float south : {-2 * Cell, 0.0f, 2 * Cell})
-            if (fits(point.mapX + east, point.mapY + south)) return true;
+            if (!IsClosedTo(unit, point.mapX + east, point.mapY + south)) return true;
     return false;
-}
-
-static bool IsBesideOpenLand(const Unit& unit, const GlobePoint& point) {
-    return IsAnyBeside(point, [&](float mapX, float mapY) { return !IsClosedTo(unit, mapX, mapY); });
 }
 
 // The raster is coarser than the ways: one over open land may lead through cells beyond the border, and soon back.
@@ -199,12 +195,6 @@ static bool WasShutIn(const Unit& unit) {
 void NoteBorder(Unit& unit, const GlobePoint& next) {
     unit.CameOverBorder = unit.Type->UnitClass == GroundClass && KeepsToOpenLand(unit) &&
                           IsClosedTo(unit, next.mapX, next.mapY) && (unit.CameOverBorder || !StandsOnClosedLand(unit));
-}
-
-bool StandsAtBorderOfTreaty(const Unit& unit) {
-    const int owner = GetTerritoryOwner(unit);
-    return HasCeaseFireWith(unit, owner) &&
-           IsAnyBeside(unit.Position, [&](float mapX, float mapY) { return GetTerritoryOwnerAt(mapX, mapY) != owner; });
 }
 
 bool TouchesClosedBorder(const Unit& unit) {

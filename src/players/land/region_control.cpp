@@ -93,9 +93,7 @@ void ReportInvasion(const Region& region, int invader) {
     const int owner = region.Owner;
     const int64_t tick = GetCurrentWorld()->tick;
     Unit* unit = FindInvadingUnit(region, invader);
-    // Computer players' troops keep to a treaty, but not to each cell of the border.
-    const bool keepsTreaty = unit && StandsAtBorderOfTreaty(*unit);
-    if (!PlayerTable[owner].AI && NextInvasionNotice[owner] < tick && !keepsTreaty) {
+    if (!PlayerTable[owner].AI && NextInvasionNotice[owner] < tick) {
         NextInvasionNotice[owner] = tick + InvasionNoticeTicks;
         const GlobePoint place = unit ? unit->Position : GlobePoint();
         SendEventNotify(owner, RegionInvadedEvent, place.mapX, place.mapY, nullptr, unit, region.Index);

@@ -231,7 +231,7 @@ void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
         if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
-        const bool relocates = HasOrderOfKind(*unit, otDisassemble);
+        const bool relocates = HasOrderOfKind(*unit, otDisassemble) && unit->PatrolPoints.empty();  // for good
         if (relocates &&
             std::ranges::none_of(orders, [](const UnitOrder& order) { return order.kind == otDisassemble; }))
             Happened.relocationFailed(FormatText(GetUIString(NeededForPlanText), GetDisplayName(*unit)));

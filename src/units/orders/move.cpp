@@ -107,14 +107,16 @@ bool StepBoard(Unit& unit, UnitOrder& order, float dt, HeldBackOrders& heldBack)
     Unit* other = order.target;
     if (!other || !IsOperational(unit)) return true;
     if (!IsOperational(*other)) return &GetTopCarrier(*other) == &unit || GiveUp(order, PartnerMissing);
-    const bool comes = HasOrderOfKind(*other, otBoard, &unit);  // who was to come may have been sent elsewhere
+    // Who was to come may have been sent elsewhere. A helicopter fetches those who know nothing of it.
+    const bool comes = HasOrderOfKind(*other, otBoard, &unit);
+    const bool isAwaited = order.opt.otherTravels || (order.opt.unitTravels && !order.opt.meeting);
     if (DistanceKmToUnit(unit, other) <= GetBoardTolerance(unit, *other)) {
         heldBack[otGoto] = heldBack[otFollow] = true;  // it would be too far away before anybody is aboard
         constexpr int enters = 1, takesIn = -1;
         bool finished = true;
         if (CanHostUnit(*other, unit))
             finished = StepBoarding(order, *other, unit, dt, enters);
-        else if (order.opt.otherTravels && !comes)
+        else if (isAwaited && !comes)
             order.end = PartnerMissing;
         else if (CanHostUnit(unit, *other))
             finished = StepBoarding(order, unit, *other, dt, takesIn);

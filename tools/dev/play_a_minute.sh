@@ -16,6 +16,14 @@ for _ in $(seq 100); do
 done
 window=$(timeout 10 xdotool search --sync --onlyvisible --name "Global War" | head -1)
 xdotool windowfocus --sync "$window"
+# What is clicked before the window is in front is void: first the way out lights up under the mouse.
+feels_mouse() {
+    xdotool mousemove 330 1042 sleep 0.1
+    [ "$(import -window root -format '%[fx:p{360,1065}.r > 0.8]' info:)" = 1 ]
+}
+for _ in $(seq 50); do
+    if feels_mouse || ! kill -0 $game 2>/dev/null; then break; fi
+done
 xdotool mousemove 1590 338 click 1 sleep 1 mousemove 1300 350 click 1 sleep 3 key Return sleep 10 key space
 
 for _ in $(seq 45); do

@@ -47,7 +47,7 @@ static void CopyUnits(benchmark::State& state) {
     }
     std::vector<Unit*> copies;
     for (auto _ : state) {
-        for (const UnitNode& node : world.units) copies.push_back(CopyUnit(*node.unit, false));
+        for (const UnitNode& node : world.units) copies.push_back(CopyUnit(*node.unit));
         ApplyBackReferences();
         if (state.range(0)) state.PauseTiming();
         for (Unit* copy : copies) FreeUnit(copy);

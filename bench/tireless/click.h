@@ -23,6 +23,7 @@
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
 #include "units/unit_place.h"
+#include "units/unit_queries.h"
 #include "world/access.h"
 
 // A click of the tireless player, and what is wrong with it at once.
@@ -142,8 +143,8 @@ class ClickJudge {
 
     void JudgeMove(const Unit& unit, const UnitOrder& order) const {
         if (click.right && order.kind == otGoto && !order.target && unit.Type->AutoReturn &&
-            click.answer.text.empty() && click.selected.size() == 1 && !IsShiftDown() &&
-            CannotReturnFrom(unit, click.place))
+            click.answer.text.empty() && click.selected.size() == 1 && !IsShiftDown() && GetFullRange(unit) > 0 &&
+            !CanReachAndReturnToHost(unit, click.place.vector))
             Complain("sends an aircraft beyond its fuel without a word", Describe(unit) + " after " + click.how);
         constexpr float sameKm = 3;
         const bool goesToSomebody = (order.opt.toBase || order.opt.unitTravels) && order.target &&

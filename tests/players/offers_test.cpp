@@ -1,3 +1,4 @@
+#include "ai/diplomacy/offer_outcomes.h"
 #include "core/memory/bit_stream.h"
 #include "diplomacy_fixture.h"
 #include "net/messages/diplomacy.h"
@@ -135,6 +136,23 @@ TEST_F(Offers, WhatHasBecomeImpossibleOrOldGoes) {
     }
     PlayerTable[2].Active = false;
     EXPECT_FALSE(IsOfferItemPossible(OfferWar, 2, 0, 1)) << "on one that has given up";
+}
+
+TEST_F(Offers, PeaceThatIsAcceptedAlsoEndsTheLastWarningForIt) {
+    PlayerTable[1].AI = false;
+    const OfferItemList treaty{{OfferPeaceTreaty, 90000}};
+    DiplomaticOffer offer = MakeOffer(0, 1, treaty, treaty);
+    SubmitOffer(offer, SubmitNewOffer);
+    const OfferRef first = FindOfferFromTo(0, 1);
+    offer.AllowsAttackIfRejected = ApproveMissions;
+    SubmitOffer(offer, SubmitNewOffer);
+    UpdateOffers();
+    ASSERT_EQ(GetOffers().size(), 2u);
+    Ask(1, AcceptOffer, *first);
+    UpdateOffers();
+    Follow();
+    EXPECT_EQ(map.world.players[0].CeaseFire[1], 1000 + 90000);
+    EXPECT_TRUE(GetOffers().empty());
 }
 
 // Nobody may declare war on him then.

@@ -105,6 +105,16 @@ TEST_F(Votes, WhoSaysNothingHasNotAgreed) {
     EXPECT_TRUE(vote->ended && !vote->passed);
 }
 
+TEST_F(Votes, NobodyIsThrownOutOfAnAllianceByOnePartnerAlone) {
+    for (Player& player : PlayerTable) player.AI = false;
+    Relate(0, 1, RelationPartnership);
+    const VoteRef vote = Begin(VoteExpelMember, GetAllianceIndex(0), 1, 0);
+    ASSERT_TRUE(vote);
+    Finish(vote, 0, 0);
+    EXPECT_TRUE(vote->ended);
+    EXPECT_EQ(Relations(2), "-2 2-");
+}
+
 TEST_F(Votes, AnAllianceDecidesWhomItAdmits) {
     Relate(0, 1, RelationPartnership);
     SubmitOffer(MakeOffer(2, 0, {{OfferPartnership, 2}}, {{OfferPartnership, 0}}), SubmitNewOffer);

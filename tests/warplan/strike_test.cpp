@@ -465,6 +465,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_TRUE(submarine.CurrentOrder.empty());
     CancelPlanEdit();
     EXPECT_FALSE(subPlan.IsTimed());
+    EXPECT_FALSE(subPlan.EnemyBitscale.Has(neutral));
 
     OpenPlanForEdit(plan);
     subPlan.AllowNuclear = false;

@@ -205,20 +205,27 @@ TEST_F(PeerRequests, AGroupComesFromTheReserve) {
     Unit &tank = NewTank(), &guest = NewTank();
     tank.Hosted = {{&guest}};  // a tank has no hangar
     made.pop_back();
+    auto countReserve = [] { return SumUnitTypeCount(headWorld->players[1].AvailableUnits, &Tank()); };
     const struct {
         int taken;
         uint16_t companions;
         size_t placed;
-    } cases[] = {{2, 2, 0}, {1, 10000, 0}, {3, 2, 3}};
-    for (const auto& [taken, companions, placed] : cases) {
+        bool lastAbroad = false;
+    } cases[] = {{2, 2, 0}, {1, 10000, 0}, {3, 2, 3}, {3, 2, 5, true}};
+    for (const auto& [taken, companions, placed, lastAbroad] : cases) {
         TakeTanksFromReserve(taken);
+        const int reserve = countReserve();
         BitStream stream;
         StartMessage(stream, ID_CREATE_UNIT_GROUP);
         WriteMessageBits(tank, stream);
         stream.WriteUInt16(companions);
-        for (int i = 0; i < companions; i++) WriteMessageBits(tank, stream);
+        for (int i = 0; i < companions; i++) {
+            if (lastAbroad && i == companions - 1) tank.Position = CityOf(0).Position;
+            WriteMessageBits(tank, stream);
+        }
         Receive(stream, WirePeer);
         EXPECT_EQ(headWorld->units.size(), before + placed);
+        EXPECT_EQ(countReserve(), reserve + lastAbroad);
     }
     for (const UnitNode& node : headWorld->units) EXPECT_TRUE(node.unit->Type != &Tank() || node.unit->Hosted.empty());
 }

@@ -7,6 +7,7 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
+#include "net/messages/diplomacy.h"
 #include "net/messages/unit_supply.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/weapons/weapon_config.h"
@@ -1028,6 +1029,27 @@ TEST_F(Clicks, ThatCallAHelicopterBackLeaveTheFleetItsAttacks) {
     EXPECT_TRUE(HasOrderOfKind(destroyer, otAttack));
 }
 
+TEST_F(Clicks, TwiceOnALeaderTakeHisGroupWhoseMoveCallsItsAircraftBack) {
+    constexpr int CalledBackText = 3812;
+    const std::vector<Unit*> fleet = AddGroup({"Carrier", "Destroyer"}, AtSea(0));
+    Unit &carrier = *fleet[0], &destroyer = *fleet[1], &foe = Add("LandingShip", enemy, AtSea(0, 600));
+    Add("Drone", LocalPlayer, foe.Position);
+    ASSERT_TRUE(Play([&] { return foe.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    Unit& plane = *FindHostedUnitOfType(carrier, *Type("AttackPlane"), true);
+    GiveOrder(carrier, InitTargetOrder(foe.Position, &plane, &foe), true);
+    ASSERT_TRUE(Play([&] { return plane.OnMap && HasOrderOfKind(plane, otAttack); }, 3000));
+
+    Choose(destroyer);
+    for (const bool groupGoesToo : {false, true}) {
+        Click(LeftUp, carrier.Position, &carrier, 0);
+        UpdateHudSelection();
+        EXPECT_TRUE(carrier.Selected);
+        EXPECT_EQ(destroyer.Selected, groupGoesToo);
+    }
+    EXPECT_EQ(Click(RightUp, AtSea(-300)).words, GetUIString(CalledBackText));
+    EXPECT_FALSE(HasOrderOfKind(plane, otAttack));
+}
+
 // A plane that can't come back goes alone, and neither the pointer nor the click's answer promises more.
 TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
     constexpr int TheyAllGoText = 3430, NotEnoughFuelText = 2028;
@@ -1055,6 +1077,36 @@ TEST_F(Clicks, WithCtrlSendAllAttackPlanesWhereThePointerSaysSo) {
                                         [](const UnitRefNode& away) { return away.unit->Type == Type("AttackPlane"); }),
                   wanted);
     }
+}
+
+TEST_F(Clicks, SendNoAircraftAfterPeaceNorToWhereNobodyReaches) {
+    constexpr int TooFarText = 2387;
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    Unit& target = Add("Airfield", enemy, Near("Madrid", -40, 760));
+    Add("Drone", LocalPlayer, target.Position);
+    ASSERT_TRUE(Play([&] { return target.Visibility[LocalPlayer].vis > 0; }, 200));
+    Choose(base);
+    const City& city = CityNamed("Vladivostok");
+    ASSERT_EQ(city.Owner, enemy);
+    ReadWarningAt(city.Position, city.CityUnit.reference);
+    EXPECT_EQ(CursorTooltip.line1, FormatText(GetUIString(TooFarText), GetDisplayName(base)));
+
+    const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(base);
+    const auto planes = std::ranges::find(types, Type("AttackPlane"), &HostedTypeCount::type);
+    ASSERT_NE(planes, types.end());
+    TheHud().toggles.open[FirstLaunchButton + (planes - types.begin())] = true;
+    for (int plane = 0; plane < planes->count; plane++) Click(LeftUp, target.Position, &target, 0);
+    EXPECT_EQ(std::ranges::count(GetLatestOrders(base), otLaunchAircraft, &UnitOrder::kind), planes->count);
+    ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 300));
+    {
+        const HeadWorldScope scope;
+        ChangeRelation(LocalPlayer, enemy, RelationPeace, 0);
+    }
+    ASSERT_TRUE(Play([&] { return IsAtPeaceWith(LocalPlayer, enemy); }, 100));
+    const auto away = base.LaunchedHosted;
+    EXPECT_LT(std::ssize(away), planes->count);
+    auto follows = [&](const UnitRefNode& other) { return !std::ranges::count(away, other.unit, &UnitRefNode::unit); };
+    EXPECT_FALSE(Play([&] { return std::ranges::any_of(base.LaunchedHosted, follows); }, 450));
 }
 
 TEST_F(Clicks, CountWeaponsThatWereChosenWhileTimeStandsStill) {

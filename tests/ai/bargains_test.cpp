@@ -31,8 +31,7 @@ class Bargains : public testing::Test {
     static void RunTo(int64_t tick) {
         while (FreeMatch::Tick() < tick) FreeMatch::Frame();
     }
-    // To the computer player that gets the offer.
-    static float WorthOf(const DiplomaticOffer& offer) {
+    static OfferRef Answered(const DiplomaticOffer& offer) {
         SubmitOffer(offer, SubmitNewOffer);
         const OfferRef open = FindOfferFromTo(offer.OfferingSide, offer.ReceivingSide);
         for (int frame = 0; frame < 50 && open->State == OfferOpen; frame++) {
@@ -40,35 +39,38 @@ class Bargains : public testing::Test {
             FreeMatch::Frame();
         }
         EXPECT_NE(open->State, OfferOpen);
-        return open->Value;
+        return open;
     }
+    // To the computer player that gets the offer.
+    static float WorthOf(const DiplomaticOffer& offer) { return Answered(offer)->Value; }
 
     const TestFolders folders;
 };
 
-TEST_F(Bargains, NeitherPromisesNorKnowledgeBuyLand) {
-    const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
+TEST_F(Bargains, InPeaceNothingBuysLand) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
     RunTo(1800);
-    const Technology* dear = FindTechnologyByName("M_GlideVehicle", true);
-    for (const auto& region : CurrentMap->Regions) {
-        const int owner = region->Owner, third = owner % (PlayerCount - 1) + 1;
-        if (owner < 1) continue;
-        const OfferItemList land{{OfferTerritory, region->Index}};
-        const float forNothing = WorthOf(MakeOffer(0, owner, {}, land));
-        for (const OfferItem& costsNothing : {OfferItem{OfferWar, third}, {OfferTechnology, dear->uid}})
-            // While it is weighed the war goes on, and the land's own worth with it.
-            EXPECT_LE(WorthOf(MakeOffer(0, owner, {costsNothing}, land)), forNothing + 1 + 0.02f * std::abs(forNothing))
-                << region->DisplayName;
+    constexpr int buyer = 7;
+    UnitType& tank = *FindUnitTypeByName("Tank", true);
+    {
+        const HeadWorldScope scope;
+        AddUnitTypeCount(StateOf(buyer).AvailableUnits, &tank, 15);
     }
-}
-
-TEST_F(Bargains, PaymentsThatWarMayEndBuyNoLand) {
-    const FreeMatch match({.mode = "Blitz", .map = "Maps/earth_8.txt", .idlePerson = 0});
-    RunTo(1800);
-    const auto land = std::ranges::find(CurrentMap->Regions, 1, [](const auto& region) { return region->Owner; });
-    const OfferItemList wanted{{OfferTerritory, (*land)->Index}};
-    const float forNothing = WorthOf(MakeOffer(0, 1, {}, wanted));
-    EXPECT_NEAR(WorthOf(MakeOffer(0, 1, {{OfferContributions, 25}}, wanted)), forNothing, 1);
+    const auto own = std::ranges::find(CurrentMap->Regions, buyer, [](const auto& region) { return region->Owner; });
+    const OfferItem payments[] = {{OfferPeaceTreaty, CurrentMap->PeaceTreatyTimeout},
+                                  {OfferTerritory, (*own)->Index},
+                                  {OfferContributions, 25},
+                                  {OfferHardware, PackUnitTypeCount(GetGlobalTypeIndex(tank), 15)},
+                                  {OfferTechnology, FindTechnologyByName("M_GlideVehicle", true)->uid}};
+    for (const auto& region : CurrentMap->Regions)
+        for (const OfferItem& payment : payments) {
+            if (region->Owner < 0 || region->Owner == buyer) continue;
+            OfferItemList wanted{{OfferTerritory, region->Index}};
+            if (IsMutualOfferItem(payment.type)) wanted.push_back(payment);
+            const OfferRef offer = Answered(MakeOffer(buyer, region->Owner, {payment}, wanted));
+            EXPECT_TRUE(offer->State == OfferDeclined && offer->AsksTooMuch)
+                << region->DisplayName << " for " << OfferItemNames[payment.type] << ": " << offer->State;
+        }
 }
 
 TEST_F(Bargains, LandThatHasJustBeenTakenIsNotSoldForNothing) {
@@ -82,7 +84,7 @@ TEST_F(Bargains, LandThatHasJustBeenTakenIsNotSoldForNothing) {
     EXPECT_LT(WorthOf(demand), 0.8f * settled);
 }
 
-// Who has given most of his land to a friend would else win twice as much back from each neighbour.
+// Who has given most of his land to a friend would else get twice as much for the rest.
 TEST_F(Bargains, LandIsWorthNoMoreBecauseItsOwnerHasLittleElse) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
     RunTo(600);
@@ -102,24 +104,25 @@ TEST_F(Bargains, LandIsWorthNoMoreBecauseItsOwnerHasLittleElse) {
     ASSERT_EQ(listLand(small).size(), 3u);
     const Region &own = *land[2], &wanted = *listLand(neighbour).back();
     ASSERT_GT(wanted.GetEconomy(), 1.5f * own.GetEconomy());
-    EXPECT_LT(WorthOf(MakeOffer(small, neighbour, {{OfferTerritory, own.Index}}, {{OfferTerritory, wanted.Index}})), 0);
+    const float priceOfWanted = -WorthOf(MakeOffer(small, neighbour, {}, {{OfferTerritory, wanted.Index}}));
+    EXPECT_LT(WorthOf(MakeOffer(small, neighbour, {{OfferTerritory, own.Index}}, {})), priceOfWanted);
 }
 
 // They walk in again when the treaty ends.
-TEST_F(Bargains, TroopsThatStandAbroadInPeaceBuyNoLand) {
+TEST_F(Bargains, TroopsThatStandAbroadInPeaceMakeNoTreatyDearer) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
     RunTo(3000);
     constexpr int visitor = 0, host = 2;
     const City& town = **std::ranges::find(CurrentMap->Cities, host, [](const auto& city) { return city->Owner; });
-    const OfferItem treaty{OfferPeaceTreaty, CurrentMap->PeaceTreatyTimeout}, land{OfferTerritory, town.RegionIndex};
-    const float atHome = WorthOf(MakeOffer(visitor, host, {treaty}, {treaty, land}));
+    const OfferItem treaty{OfferPeaceTreaty, CurrentMap->PeaceTreatyTimeout};
+    const float atHome = WorthOf(MakeOffer(visitor, host, {treaty}, {treaty}));
     for (const WorldState* world : {headWorld, referenceWorld})
         for (const UnitNode& node : world->units)
             if (node.unit->Owner == visitor && node.unit->Type->UnitClass == GroundClass && node.unit->OnMap) {
                 node.unit->Position = town.Position;
                 ResetPlaceCache(*node.unit);
             }
-    EXPECT_LT(WorthOf(MakeOffer(visitor, host, {treaty}, {treaty, land})), atHome + 5);
+    EXPECT_LT(WorthOf(MakeOffer(visitor, host, {treaty}, {treaty})), atHome + 5);
 }
 
 TEST_F(Bargains, LandIsSoldToOneAlone) {

@@ -58,6 +58,21 @@ TEST_F(OffersToComputers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
     EXPECT_TRUE(answer->Offers == OfferItemList{longer} && answer->Requests == OfferItemList{longer});
 }
 
+TEST_F(OffersToComputers, WhoLosesAWarPaysForItsEnd) {
+    Relate(0, 1, RelationWar);
+    const OfferItem truce{OfferCeaseFire, map->CeasefireTimeout}, payment{OfferContributions, 5};
+    DiplomaticOffer offer = MakeOffer(0, 1, {truce}, {truce, payment});
+    WarAssessment assessment;
+    assessment.player = 1;
+    assessment.opponent = 0;
+    assessment.engaged = assessment.stopWar = true;
+    assessment.advantage = 0.2f;
+    assessment.forceRatio = 0.5f;
+    OfferObjections objections;
+    EvaluateOffer(offer, assessment, objections);
+    EXPECT_GT(offer.Value, 0);
+}
+
 TEST_F(OffersToComputers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {
     Relate(0, 1, RelationPartnership);
     auto countTreaties = [](const OfferItemList& items) {

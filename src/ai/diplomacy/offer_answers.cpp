@@ -38,24 +38,29 @@ bool RemoveFirst(OfferItemList& items, const OfferItem& item) {
 bool EndsAtWill(const OfferItem& item) {
     return item.type == OfferPartnership || item.type == OfferCooperationAgreement;
 }
-bool CanBeTakenBack(const OfferItem& item) { return EndsAtWill(item) || item.type == OfferWar; }
-bool StaysWithTheGiver(const OfferItem& item) { return item.type == OfferTechnology || item.type == OfferIntelligence; }
+
+bool AsksForLandOrPayments(const DiplomaticOffer& offer) {
+    return offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions);
+}
 
 // An offer as its receiver weighs it.
 struct Weighing {
     WarAssessment& assessment;
     int receiver, proposer;
-    bool forGood;          // it would lose land or payments, which neither promises nor knowledge buy
-    bool givesGoods;       // units or technologies, which a partnership that comes and goes would buy again and again
-    bool warEndsPayments;  // at once, as no treaty binds them
+    bool forGood;     // it would lose land or payments
+    bool givesGoods;  // units or technologies, which a partnership that comes and goes would buy again and again
 
     Weighing(WarAssessment& assessment, const DiplomaticOffer& offer)
         : assessment(assessment),
           receiver(offer.ReceivingSide),
           proposer(offer.OfferingSide),
-          forGood(offer.RequestsItem(OfferTerritory) || offer.RequestsItem(OfferContributions)),
-          givesGoods(offer.RequestsItem(OfferTechnology) || offer.RequestsItem(OfferHardware)),
-          warEndsPayments(CanDeclareWar(proposer, receiver) && !offer.FindOfferedItem(OfferPeaceTreaty)) {}
+          forGood(AsksForLandOrPayments(offer)),
+          givesGoods(offer.RequestsItem(OfferTechnology) || offer.RequestsItem(OfferHardware)) {}
+
+    // Land and payments are given for the end of a war alone: all else comes back, is copied or wears out.
+    bool Pays(const OfferItem& item) const {
+        return forGood ? item.type == OfferCeaseFire : !(givesGoods && EndsAtWill(item));
+    }
 
     float OfGiving(const OfferItem& item) const {
         return Counted(item, ValueOfferItem(assessment, item.type, item.value, receiver, proposer, false));
@@ -63,11 +68,7 @@ struct Weighing {
     float OfGetting(const OfferItem& item) const {
         return Counted(item, -ValueOfferItem(assessment, item.type, item.value, proposer, receiver, true));
     }
-    float Counted(const OfferItem& item, float value) const {
-        const bool buysNothing =
-            CanBeTakenBack(item) || StaysWithTheGiver(item) || (item.type == OfferContributions && warEndsPayments);
-        return (forGood && buysNothing) || (givesGoods && EndsAtWill(item)) ? std::min(value, 0.0f) : value;
-    }
+    float Counted(const OfferItem& item, float value) const { return Pays(item) ? value : std::min(value, 0.0f); }
     // Technologies that need the same ones before them bring these along only once.
     float OfGettingAll(const OfferItemList& items) const {
         float value = 0, technologies = 0, apart = 0;
@@ -191,8 +192,9 @@ void Decide(const OfferRef& offer) {
 
     OfferObjections objections;
     bool acceptable = EvaluateOffer(*offer, assessment, objections);
-    offer->AsksTooMuch =
-        TakesOnlyGifts(PlayerTable[receiver]) || objections.refused.size() > objections.replaced.size();
+    offer->AsksTooMuch = TakesOnlyGifts(PlayerTable[receiver]) ||
+                         (AsksForLandOrPayments(*offer) && !IsAtWarWith(receiver, proposer)) ||
+                         objections.refused.size() > objections.replaced.size();
     if (offer->ForcedAccept || CurrentDiplomacyOverride == ComputersAcceptAll) {
         offer->Value = 1;
         acceptable = true;

@@ -41,7 +41,7 @@ float GetSecondsBehind(const NetPeer& peer, int64_t now) {
 
 // What waits for his line shows at once that it is too slow; that his world stays behind shows anything else, but late.
 float GetPaceOf(const NetPeer& peer, int64_t now) {
-    if (peer.peerId == Session.hostPeerId || peer.slot == -1 || !peer.started || peer.reachedTick == -1) return 1;
+    if (peer.peerId == Session.hostPeerId || !peer.IsWaitedFor() || peer.reachedTick == -1) return 1;
     if (!HasShareLeft(peer.peerId)) return 1;  // what he told of it may wait here
     auto fall = [](float seconds, float from, float to) {
         return std::clamp((to - seconds) / (to - from), 0.0f, 1.0f);

@@ -67,6 +67,8 @@ struct NetPeer {
     UnitTypeCountList unitsToPlace, reserveCredits;
 
     int32_t KnownSlot() const { return slot != -1 ? slot : secondSlot; }
+    // Who has no world yet, or only watches, holds nobody up.
+    bool IsWaitedFor() const { return started && KnownSlot() != -1; }
 };
 using PeerList = std::list<NetPeer>;
 

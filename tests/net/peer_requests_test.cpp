@@ -362,12 +362,22 @@ TEST_F(PeerRequests, NoJournalHidesFromAGuestThatHisPauseIsOver) {
     EXPECT_FALSE(IsEventLogOpen());
 }
 
-TEST_F(PeerRequests, LandChangesHandsWithoutThoseWhoHaveNoWorldYet) {
-    FindConnectedPeer(WirePeer)->started = false;
+TEST_F(PeerRequests, NeitherPausesNorLandWaitForThoseWhoHaveNoWorldYetOrOnlyWatch) {
+    NetPeer& peer = *FindConnectedPeer(WirePeer);
     const Region& region = **std::ranges::find(CurrentMap->Regions, 0, [](const auto& one) { return one->Owner; });
-    QueueRegionOwnerChange(region.Index, 1);
-    for (int frame = 0; frame < 200 && region.Owner == 0; frame++) HeadlessGame::Frame();
-    EXPECT_EQ(region.Owner, 1);
+    for (const bool watches : {false, true}) {
+        peer.started = watches;
+        peer.slot = watches ? -1 : 1;
+        const int owner = region.Owner + 1;
+        QueueRegionOwnerChange(region.Index, owner);
+        for (int frame = 0; frame < 200 && region.Owner != owner; frame++) HeadlessGame::Frame();
+        EXPECT_EQ(region.Owner, owner);
+        RequestPause(false);
+        for (int frame = 0; frame < 30; frame++) HeadlessGame::Frame();
+        EXPECT_TRUE(IsPlayerPausing(0));
+        RequestResume(false);
+        ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
+    }
 }
 
 TEST_F(PeerRequests, NobodyTakesTheChatFromTheOthers) {

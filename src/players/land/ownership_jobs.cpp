@@ -140,7 +140,7 @@ std::optional<OwnershipMapJob> TakeJobToAnnounce() {
 }
 
 // Who isn't ready after a while builds the raster when the others switch to it, and so he does from then on: else each
-// change of land would take as long. Who has no world yet gets the new owners with it.
+// change of land would take as long.
 bool HaveAllReported() {
     constexpr int64_t LongestWait = 30'000'000'000;
     std::lock_guard lock(Ownership.lock);
@@ -149,7 +149,8 @@ bool HaveAllReported() {
     const bool isOver = SteadyClockNow() > Ownership.reportedAt + LongestWait;
     bool all = true;
     for (NetPeer& peer : Session.connectedPeers) {
-        if (peer.peerId == GetOwnPeerId() || !peer.started || std::ranges::count(Ownership.acks, peer.peerId)) continue;
+        if (peer.peerId == GetOwnPeerId() || !peer.IsWaitedFor() || std::ranges::count(Ownership.acks, peer.peerId))
+            continue;
         peer.buildsLate |= isOver;
         all &= peer.buildsLate;
     }

@@ -97,9 +97,8 @@ void PauseWish::Answer(const MessageSender& sender) {
     Session.PauseBarrierActive = true;
     Session.pauseAwaited = true;
     PauseAskedAt = UITick;
-    // Who has no world yet gets the pause with it.
     for (NetPeer& peer : Session.connectedPeers)
-        peer.confirmedTick = peer.peerId == GetOwnPeerId() || !peer.started ? agreed : -1;
+        peer.confirmedTick = peer.peerId == GetOwnPeerId() ? agreed : peer.IsWaitedFor() ? -1 : NextTick(*headWorld);
     Tell(PauseTick{agreed});
     CompletePauseIfConfirmed();
 }

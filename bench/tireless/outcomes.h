@@ -24,6 +24,7 @@ struct Promise {
     const UnitType* type = nullptr;     // its form
     GlobePoint point{}, destination{};  // of a landing both differ
     int64_t given = 0, announced = -1, ended = -1;
+    bool wasLast = false;    // nothing else was left to do when it ended
     GlobePoint lastPlace{};  // while it had the order
     GlobePoint lastPlaceOfTarget{};
     float timeLeft = 0;
@@ -166,7 +167,10 @@ class Outcomes {
             promise.ended = -1;
             return HasStoodForEver(promise, *unit);
         }
-        if (promise.ended < 0) promise.ended = now;
+        if (promise.ended < 0) {
+            promise.ended = now;
+            promise.wasLast = GetLatestOrders(*unit).empty();
+        }
         if (now < promise.ended + (promise.kind == otAttack ? AfterAnAttack : AfterTheEnd)) return false;
         JudgeEnd(promise, *unit);
         return true;
@@ -214,11 +218,9 @@ class Outcomes {
         if (miss.empty()) return JudgeSuccess(promise, unit, kind);
         const std::string what = Describe(unit) + " " + miss + (HasMoodChangedSince(promise) ? ", in a new mood" : "") +
                                  "; journal " + news + "after " + promise.how;
-        // Of several orders the journal tells the last end. A landing ends by itself.
-        const bool isOver = GetLatestOrders(unit).empty() || promise.kind == otLaunchAircraft;
-        if (saysDone && isOver)
+        if (saysDone && promise.wasLast)
             Complain("\"carried out\", but not: " + kind, what);
-        else if (news.empty() && isOver)
+        else if (news.empty() && promise.wasLast)
             Complain("ended without a word: " + kind, what);
     }
     // Nations have changed sides, and land its owner.

@@ -27,7 +27,6 @@
 #include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
 #include "session/event_monitor.h"
-#include "session/interceptions.h"
 #include "state/map/map_struct.h"
 #include "state/map/region.h"
 #include "state/player.h"
@@ -44,14 +43,10 @@ namespace {
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
-    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551,
-                  MoreCitiesText = 3678, TakenPeopleText = 4991;
+    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
-    // Troops of ours that stand in it have helped somebody else.
-    const bool helped = owned && !isOurs && !wasOurs && !ceded && LocalPlayer >= 0 && region.HasUnitsOf(LocalPlayer);
-    const int text = helped                         ? MoreCitiesText
-                     : !owned                       ? DestroyedText
+    const int text = !owned                         ? DestroyedText
                      : ceded                        ? CededText
                      : wasOurs                      ? LostText
                      : isOurs && IsPlayer(oldOwner) ? TakenText
@@ -59,14 +54,11 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     const Color& lamp = wasOurs && !ceded ? WarColour
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
-    const float taken = CurrentMap->OccupationThreshold;
-    const bool needsPart = (text == LostText || text == TakenText) && taken < 1;
-    std::string news =
+    const std::string news =
         FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner));
-    if (needsPart) news = FormatText(GetUIString(TakenPeopleText), news, std::lround(100 * taken));
-    // Who has taken cities for others reads of each of them.
-    if (wasOurs || isOurs) NoteInJournal(news);
-    ShowNews(news, lamp, LocalPlayer >= 0 && (wasOurs || isOurs || helped) ? NewsOf::Us : NewsOf::Others);
+    const bool concernsUs = LocalPlayer >= 0 && (wasOurs || isOurs);
+    if (concernsUs) NoteInJournal(news);
+    ShowNews(news, lamp, concernsUs ? NewsOf::Us : NewsOf::Others);
 }
 
 // How far it was from what a computer player would take, which only the process knows where he thinks.
@@ -171,34 +163,14 @@ void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
     EventLogEntry* news = FindNewsOfStrike(*city.City);
     if (!news) return;
     const std::string before = ExplainPause(*news);
-    if (city.Owner == LocalPlayer) news->gap = std::max(news->gap, FindDefenceGap(strike.attacker, city));
-    AddStriker(*news, strike.attacker, strike.type);
+    AddStriker(*news, strike);
     RewordPauseNews(before, ExplainPause(*news));
 }
 
-// The cloud is drawn far wider than the blast reaches.
-bool StandsUnderCloud(const Unit& unit, const ExplosionType& type, const GlobePoint& place) {
-    return unit.Owner == LocalPlayer && IsOperational(unit) && !IsFlyingClass(unit.Type->UnitClass) &&
-           DistanceKmToLocation(unit, place) < 2 * type.drawSize;
-}
-
-void TellOfNuclearBlast(const StrikeFacts& strike, const GlobePoint& place, PlayerSet victims) {
-    constexpr int NuclearBlastText = 3714, NoneInReachText = 4948, VictimsText = 4997;
-    if (InHeadWorld() || LocalPlayer < 0) return;
-    const bool spares =
-        !victims.Has(LocalPlayer) && std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
-            return StandsUnderCloud(*node.unit, *strike.type, place);
-        });
-    std::string names, remark;
-    for (int player : victims)
-        if (player != strike.attacker && player != LocalPlayer)
-            names += (names.empty() ? "" : ", ") + hudkit::NameOf(PlayerTable[player]);
-    if (!names.empty()) remark = FormatText(GetUIString(VictimsText), names);
-    if (spares)
-        remark +=
-            (names.empty() ? "" : ". ") + FormatText(GetUIString(NoneInReachText), std::lround(strike.type->Range));
-    NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[strike.attacker])), place,
-                  remark);
+void TellOfNuclearBlast(const StrikeFacts& strike, const GlobePoint& place) {
+    constexpr int NuclearBlastText = 3714;
+    if (InHeadWorld()) return;
+    NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[strike.attacker])), place);
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -291,8 +263,6 @@ void ListenForWorldNotices() {
         constexpr int DeployedText = 3690;
         NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
     });
-    Happened.worldsOpened.Tell(ForgetLaunches);
-    Happened.missileFired.Tell(NoteLaunch);
     Happened.peopleKilled.Tell(TellWhoStruck);
     Happened.unitKilled.Tell(NoteDeath);
     Happened.allyStruck.Tell(TellOfTreason);
@@ -302,9 +272,8 @@ void ListenForWorldNotices() {
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
     Happened.noPortInReach.Tell([](const Unit& ship) {
         constexpr int NoPortText = 4974;
-        ShowNews(FormatText(GetUIString(NoPortText), GetDisplayName(ship)), PaletteWarning, NewsOf::Us);
+        NoteInJournal(FormatText(GetUIString(NoPortText), GetDisplayName(ship)));
     });
-    Happened.relocationFailed.Tell([](const std::string& news) { ShowNews(news, PaletteWarning, NewsOf::Us); });
     Happened.peaceStopsPlan.Tell([](const std::string& plan, int player) {
         constexpr int PlanStopsText = 4730;
         NoteInJournal(FormatText(GetUIString(PlanStopsText), plan, hudkit::NameOf(PlayerTable[player])));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <unordered_map>
 
 #include "core/memory/bit_stream.h"
@@ -15,20 +14,16 @@
 #include "net/network_frame.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/missiles/targeting.h"
 #include "rules/units/availability.h"
-#include "rules/units/reach.h"
 #include "rules/units/unit_type.h"
 #include "seams/journal.h"
 #include "session/game_speed.h"
 #include "state/map/map_struct.h"
-#include "state/relations.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "units/combat/weapon_ranges.h"
 #include "units/unit_queries.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
@@ -54,9 +49,7 @@ enum Word {
     OtherOwnerIfKnown,
     PlayerName,
     PlayerNames,
-    TakerNames,
     RegionName,
-    InvaderName,
 };
 enum Manner {
     Quiet = 0,
@@ -72,8 +65,7 @@ enum Manner {
     WhoseDeed = 128,  // which of the player's own units did it
 };
 
-constexpr int CityLostEvent = 2166, CityTakenEvent = 2168, RegionInvadedEvent = 2171, ShotDownEvent = 2123,
-              MissileLostEvent = 2125;
+constexpr int MissileLostEvent = 2125;
 
 struct CodeRow {
     int code;
@@ -91,11 +83,11 @@ constexpr CodeRow CodeRows[] = {
     {2104, 78, Category},  // cities and regions
     {QueueEmptyEvent, 87, Alarm, TypeName},
     {2145, 88, Alarm, TypeOrOtherName},
-    {2165, 22, Alarm | Loss, CityName},
-    {2166, 29, Alarm | Loss, CityName},
+    {2165, 22, Alarm | Loss, CityName, PlayerNames},
+    {2166, 29, Alarm | Loss, CityName, PlayerNames},
     {2167, 78, Quiet, CityName},
-    {CityTakenEvent, 78, Quiet, CityName, TakerNames},
-    {RegionInvadedEvent, 36, Alarm | Loss, RegionName, InvaderName},
+    {2168, 78, Quiet, CityName},
+    {2171, 36, Alarm | Loss, RegionName, OtherOwnerIfKnown},
     {2108, 78, Quiet, CityName, GroupedNumber},
     {2150, 85, Alarm | Loss, CityName, GroupedNumber},
     {2106, 78, Loss, CityName, GroupedNumber},
@@ -108,7 +100,7 @@ constexpr CodeRow CodeRows[] = {
     {2122, 98, Alarm | Fallen, OtherType},
     {2123, 78, Fallen, OtherType},
     {2124, 78, Fallen, OtherType},
-    {MissileLostEvent, 78, Loss | Where},
+    {MissileLostEvent, 78, Fallen},
     {2126, 93, Alarm | Fallen, OtherType},
     {2127, 78, Pauses | Loss, CityName, Number},
     {2161, 78, Pauses | Where | WhoseDeed, OtherTypeAndOwner},
@@ -174,56 +166,20 @@ constexpr CodeRow CodeRows[] = {
 
 constexpr int FormatTextOffset = 100;
 enum {
-    LostToPeaceText = 4500,
-    ReliefText = 4550,  // and those of the further reasons
-    TakenByOthersText = 4560,
     WarCauseText = 4600,  // and those of the further causes
     WithdrawnText = 2241,
     NearText = 3552,
     FarFromText = 3553,
-    LostToText = 3554,
-    ShotDownByText = 3555,
-    LostAgainText = 3556,
-    RegionCededText = 3142,
-    RegionFellText = 3678,
-    ShotBeforeTreatyText = 3687,
-    InvadedInWarText = 3688,
-    InvadedInPeaceText = 3689,
-    NuclearStrikeText = 3710,
-    ChemicalStrikeText = 3711,
-    BiologicalStrikeText = 3712,
-    OtherStrikeText = 3713,
-    OwnNationText = 3730,
-    UnseenKillerText = 3737,
-    OwnFireText = 3743,
+    HitByText = 3554,
     WithGuestsText = 3744,
     WithGuestText = 3748,
-    OutOfSightText = 4654,
-    OutOfReachText = 4656,
-    WeaponReachText = 4698,
     UnknownNationText = 4699,
-    KillerReachText = 4721,
     OurDeedText = 4722,
-    OneBlastText = 4993,
-    DefenceGapText = 4994,  // and those of the further gaps
-    OutOfMissilesText = 4998,
-    NoBaseHadRoomText = 4738,
     FuelSpentText = 4739,
     DroppedText = 4750,
     HomeBaseText = 4901,
-    UnknownBaseText = 4902,
-    HitByUnseenText = 4903,
-    NotReadyText = 4905,
-    OutOfArmsText = 4906,
-    NoWeaponAgainstText = 4908,
-    ShorterReachText = 4909,
     WarheadLostText = 4913,
     DecoyLostText = 4914,
-    NoMissilesAgainstText = 4915,
-    StrikeByAircraftText = 4946,
-    StrikeByMissileText = 4947,
-    NoEnemyText = 4990,
-    TooFarToHoldText = 4992,
 };
 
 // What is said of orders that haven't been carried out.
@@ -252,10 +208,6 @@ std::string KnownOwnerOf(const Unit* unit) {
 }
 std::string NameOf(const Unit* unit) { return unit ? GetDisplayName(*unit) : ""; }
 std::string NameOf(const UnitType* type) { return !type ? "" : type->Tech ? type->Tech->localizedName : type->Name; }
-
-bool IsNoEnemy(const Unit& unit) {
-    return unit.Owner >= 0 && LocalPlayer >= 0 && !IsAtWarWith(LocalPlayer, unit.Owner);
-}
 
 std::string Spell(Word word, const EventParams& event) {
     const Unit* other = event.unit2;
@@ -286,15 +238,12 @@ std::string Spell(Word word, const EventParams& event) {
             return Spell(OtherType, event) + (other && other->Owner >= 0 ? " - " + OwnerOf(other) : "");
         case OtherOwner:
             return OwnerOf(other);
-        case InvaderName:
         case OtherOwnerIfKnown:
             return KnownOwnerOf(other);
         case PlayerName:
             return NameOfPlayer(event.value);
         case PlayerNames:
-            return NamesOfPlayers(WarBeginning::OfValue(event.value).enemies);
-        case TakerNames:
-            return NamesOfPlayers(TakersOfValue(event.value));
+            return NamesOfPlayers(PlayerSet::FromBits(uint32_t(event.value)));
         case RegionName:
             if (const Region* region = GetRegionByIndex(static_cast<int>(event.value))) return region->DisplayName;
     }
@@ -316,15 +265,9 @@ int ChooseMissileLostText(const Unit* lost) {
 
 // Some events have a second meaning.
 int ChooseText(int code, const EventParams& event) {
-    if (event.value == CityLostAgain && code == CityLostEvent) return LostAgainText;
-    if (event.value == CityLostToPeace && code == CityLostEvent) return LostToPeaceText;
-    if (IsReliefNotice(code, event.value)) return ReliefText + int(event.value >> 1 & 3);
-    if (event.value && code == CityTakenEvent) return TakenByOthersText;
     if (event.value && code == UnitDismantledEvent) return WithdrawnText;
     if (event.unitType && code == QueueEmptyEvent) return DroppedText;
     if (code == MissileLostEvent) return ChooseMissileLostText(event.unit2);
-    if (code == RegionInvadedEvent && event.unit2)
-        return IsAtWarWith(LocalPlayer, event.unit2->Owner) ? InvadedInWarText : InvadedInPeaceText;
     if (code == OrdersDoneEvent)
         for (const auto& [end, text] : EndTexts)
             if (event.value == end) return text;
@@ -332,174 +275,45 @@ int ChooseText(int code, const EventParams& event) {
 }
 
 // What nobody knows any more when the news of the loss come.
-struct DeathFacts {
-    std::optional<int> nuclearAttacker{};
-    const MissileType* weapon = nullptr;  // that hit it; none for a beam
-    DefenceGap gap = DefenceGap::Untold;
-    bool wasReady = true;  // to fire, and to send out its guests
-    std::vector<uint32_t> guestsOut{};
-};
 struct NotedDeath {
     const Unit* unit;
-    DeathFacts facts;
+    int attacker;               // -1 unless everybody sees whose strike it was
+    const MissileType* weapon;  // none for a beam
     int64_t tick;
     bool IsRecent() const { return GetCurrentWorld()->tick - tick < 60; }
 };
 std::vector<NotedDeath> NotedDeaths;
 
-DeathFacts GetDeathFacts(const Unit* unit) {
-    const auto death = std::ranges::find(NotedDeaths, unit, &NotedDeath::unit);
-    return death != NotedDeaths.end() && death->IsRecent() ? death->facts : DeathFacts{};
-}
-
-// A group stands in a wide ring, and whoever comes from one side has few of its guns against him.
-enum class Defence { Fought, OutOfReach, OutOfMissiles };
-Defence JudgeDefence(const Unit& killer, const GlobePoint& place) {
-    constexpr float nearbyKm = 100;
-    constexpr RangeQuestion loaded{.loadedOnly = true};
-    int armed = 0, fought = 0, spent = 0;
-    for (const UnitNode& node : GetCurrentWorld()->units) {
-        const Unit& own = *node.unit;
-        if (own.Owner != LocalPlayer || !IsOperational(own) || IsFlyingClass(own.Type->UnitClass) ||
-            DistanceKmToLocation(own, place) > nearbyKm)
-            continue;
-        const float distance = DistanceKmToUnit(own, &killer), reach = EvaluateWeaponRange(own, &killer, loaded);
-        const bool wouldReach = EvaluateWeaponRange(own, &killer, OwnWeapons) >= distance;
-        if (reach < 0 && !wouldReach) continue;  // it couldn't hit him from any place
-        armed++;
-        fought += reach >= distance;
-        spent += reach < distance && wouldReach;
-    }
-    constexpr int several = 3;
-    if (armed < several || 2 * fought >= armed) return Defence::Fought;
-    return 2 * spent > armed - fought ? Defence::OutOfMissiles : Defence::OutOfReach;
-}
-
-struct KillersArms {
-    const MissileType* weapon = nullptr;  // where it tells more than the strength does
-    float reach = 0;
-};
-// Of aircraft the weapon counts, since they come as near as they like.
-KillersArms GetArms(const Unit& killer, const Unit* lost) {
-    const MissileType* weapon = GetDeathFacts(lost).weapon;
-    if (weapon && IsFlyingClass(killer.Type->UnitClass))
-        return {weapon, GetEngagementRange(*weapon, &killer, lost, false, false)};
-    return {.reach = EvaluateWeaponRange(killer, lost, OwnWeapons)};
-}
-
-std::string NameWithArms(const Unit& killer, const KillersArms& arms) {
-    if (arms.weapon)
-        return FormatText(GetUIString(WeaponReachText), NameOf(killer.Type), NameOf(arms.weapon->CompanionUnitType),
-                          std::lround(arms.reach));
-    return arms.reach < 1 ? NameOf(killer.Type)
-                          : FormatText(GetUIString(KillerReachText), NameOf(killer.Type),
-                                       std::lround(GetFullPower(killer)), std::lround(arms.reach));
-}
-
-// Why it couldn't fire back. What is switched off counts, and so do the guests: with them it could have. Of the unarmed
-// everyone knows that they are; a jammer is no weapon.
-std::string AddHelplessness(const std::string& loss, const Unit& lost, const Unit& killer, float killersReach) {
-    auto isWeapon = [](const MissileLoadEntry& entry) { return CanBeUsedAgainstClassMask(*entry.type, ~0u); };
-    auto mayHitKiller = [&](uint32_t uid) {
-        const Unit* guest = FindUnitByUID(uid);
-        return guest && EvaluateWeaponRange(*guest, &killer, OwnWeapons) > 0;
-    };
-    const DeathFacts facts = GetDeathFacts(&lost);
-    if (std::ranges::none_of(lost.Missiles, isWeapon) || std::ranges::any_of(facts.guestsOut, mayHitKiller))
-        return loss;
-    const float distance = DistanceKmToUnit(lost, &killer);
-    float loaded = EvaluateWeaponRange(lost, &killer, ReadyWeapons), reach = loaded;
-    for (const MissileLoadEntry& weapon : lost.Missiles) {
-        if (!IsMissileTypeAvailable(*weapon.type, lost.Owner)) continue;
-        const float range = GetEngagementRange(*weapon.type, &lost, &killer, false, true);
-        reach = std::max(reach, range);
-        if (weapon.Count > 0) loaded = std::max(loaded, range);
-    }
-    if (reach < 0) return FormatText(GetUIString(NoWeaponAgainstText), loss);
-    if (loaded < 0 || (loaded < distance && reach >= distance)) {
-        const bool isEmpty = std::ranges::none_of(lost.Missiles, &MissileLoadEntry::Count);
-        return FormatText(GetUIString(isEmpty ? OutOfArmsText : NoMissilesAgainstText), loss);
-    }
-    if (loaded >= distance) return facts.wasReady ? loss : FormatText(GetUIString(NotReadyText), loss);
-    const bool isOutranged = std::lround(reach) < std::lround(killersReach);
-    return isOutranged && reach >= 1 ? FormatText(GetUIString(ShorterReachText), loss, std::lround(reach)) : loss;
+std::string NameAttacker(const std::string& nation, const UnitType* type, const MissileType* weapon) {
+    std::string names;
+    for (const std::string& name : {nation, NameOf(type), NameOf(weapon ? weapon->CompanionUnitType : nullptr)})
+        if (!name.empty()) names += (names.empty() ? "" : ", ") + name;
+    return names;
 }
 
 // Where aircraft took off, as far as the player knows the place.
-std::string AddHomeBase(const std::string& loss, const Unit& killer) {
-    if (killer.Type->UnitClass != AirborneClass || !IsAlive(killer) || !killer.Host) return loss;
+std::string AddHomeBase(const std::string& attacker, const Unit& killer) {
+    if (killer.Type->UnitClass != AirborneClass || !IsAlive(killer) || !killer.Host) return attacker;
     const Unit& base = *killer.Host;
     const VisibilityRecord& known = base.Visibility[LocalPlayer];
-    if (!known.ghost) return FormatText(GetUIString(UnknownBaseText), loss);
-    return FormatText(GetUIString(HomeBaseText), loss, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
+    if (!known.ghost) return attacker;
+    return FormatText(GetUIString(HomeBaseText), attacker, AddPlace(NameOf(base.Type), GetSeenPosition(base, known)));
 }
 
-// Fighters help against the one, interceptors against the other.
-int ChooseNuclearStrikeText(const MissileType* weapon) {
-    if (!weapon) return NuclearStrikeText;
-    return weapon->FreeFalling ? StrikeByAircraftText : StrikeByMissileText;
-}
-
-std::string AddTreaty(const std::string& text, bool holds) {
-    return holds ? FormatText(GetUIString(ShotBeforeTreatyText), text) : text;
-}
-
-// Whoever was seen. A nuclear strike is seen by everybody.
-std::string AddKiller(const std::string& text, int code, const EventParams& event) {
-    const DeathFacts facts = GetDeathFacts(event.unit2);
-    if (const std::optional<int> attacker = facts.nuclearAttacker)
-        return AddTreaty(FormatText(GetUIString(ChooseNuclearStrikeText(facts.weapon)), text, NameOfPlayer(*attacker)),
-                         IsCeaseFireActive(LocalPlayer, *attacker));
-    if (!event.value) return text;
-    if (event.value == FuelSpentWithoutBase) return FormatText(GetUIString(NoBaseHadRoomText), text);
-    if (event.value == FuelSpentOnTheWay) return FormatText(GetUIString(FuelSpentText), text);
-    if (const MissileType* weapon = FindMissileTypeById(int32_t(event.value)))
-        return FormatText(GetUIString(HitByUnseenText), text, NameOf(weapon->CompanionUnitType),
-                          std::lround(GetLongestReach(*weapon)));
-    const Unit* killer = event.value == UnseenKiller ? nullptr : FindUnitByUID(uint32_t(event.value));
-    if (!killer || killer->Owner < 0) return FormatText(GetUIString(UnseenKillerText), text);
-    if (event.unit2 && killer->Owner == event.unit2->Owner)
-        return FormatText(GetUIString(OwnFireText), text, NameOf(killer->Type));
-    if (code == MissileLostEvent)  // it could do nothing about it
-        return FormatText(GetUIString(LostToText), text, NameOf(killer->Type), KnownOwnerOf(killer));
-    const bool known = !HidesOwnershipFrom(*killer, LocalPlayer);
-    const KillersArms arms = GetArms(*killer, event.unit2);
-    std::string loss = FormatText(GetUIString(code == ShotDownEvent ? ShotDownByText : LostToText), text,
-                                  NameWithArms(*killer, arms), KnownOwnerOf(killer));
-    const bool isThere = IsOperational(*killer), isSeen = isThere && killer->Visibility[LocalPlayer].vis;
-    if (isThere && !isSeen) loss = FormatText(GetUIString(OutOfSightText), loss);
-    const Defence defence = isSeen ? JudgeDefence(*killer, event.position) : Defence::Fought;
-    if (defence == Defence::OutOfReach) loss = FormatText(GetUIString(OutOfReachText), loss);
-    if (defence == Defence::OutOfMissiles) loss = FormatText(GetUIString(OutOfMissilesText), loss);
-    if (event.unit2 && isSeen && defence == Defence::Fought)
-        loss = AddHelplessness(loss, *event.unit2, *killer, arms.reach);
-    return AddTreaty(AddHomeBase(loss, *killer), known && IsCeaseFireActive(LocalPlayer, killer->Owner));
+std::string AddAttacker(const std::string& loss, const EventParams& event) {
+    if (event.value == FuelSpent) return FormatText(GetUIString(FuelSpentText), loss);
+    const auto noted = std::ranges::find(NotedDeaths, event.unit2, &NotedDeath::unit);
+    const NotedDeath death =
+        noted != NotedDeaths.end() && noted->IsRecent() ? *noted : NotedDeath{nullptr, -1, nullptr, 0};
+    const Unit* killer = FindUnitByUID(uint32_t(event.value));
+    std::string attacker = NameAttacker(killer ? KnownOwnerOf(killer) : NameOfPlayer(death.attacker),
+                                        killer ? killer->Type : nullptr, death.weapon);
+    if (killer) attacker = AddHomeBase(attacker, *killer);
+    return attacker.empty() ? loss : FormatText(GetUIString(HitByText), loss, attacker);
 }
 
 std::string Counted(const std::string& text, int count) {
     return count > 1 ? FormatText("%s  x%d", text, count) : text;
-}
-
-std::string AddStrikers(std::string text, const CityStrikers& strikers) {
-    for (const auto& [players, format] :
-         {std::pair(strikers.nuclear, NuclearStrikeText), std::pair(strikers.chemical, ChemicalStrikeText),
-          std::pair(strikers.biological, BiologicalStrikeText), std::pair(strikers.conventional, OtherStrikeText),
-          std::pair(strikers.owner, OwnNationText)})
-        if (players) text = FormatText(GetUIString(format), text, NamesOfPlayers(players));
-    return AddTreaty(text, strikers.despiteTreaty);
-}
-
-// Whoever stands nearest holds a city.
-std::string AddIdleDefenders(const std::string& loss, int code, const City* city) {
-    const Unit* place = city ? city->CityUnit[CurrentWorldHalf()] : nullptr;
-    if (code != CityLostEvent || !place || place->Owner != LocalPlayer) return loss;
-    constexpr float nearbyKm = 100;
-    const bool isDefended = std::ranges::any_of(GetCurrentWorld()->units, [&](const UnitNode& node) {
-        const Unit& unit = *node.unit;
-        return unit.Owner == LocalPlayer && IsOperational(unit) && unit.Type->OccupationRadius > 0 &&
-               DistanceKmToLocation(unit, place->Position) < nearbyKm;
-    });
-    return isDefended ? FormatText(GetUIString(TooFarToHoldText), loss) : loss;
 }
 
 // An entry of a moment ago that can stand for a new one too.
@@ -515,27 +329,17 @@ EventLogEntry* FindLikeEntry(Test&& isLike) {
 }
 
 std::string Compose(const EventLogEntry& entry, const std::string& event) {
-    std::string text = AddStrikers(Counted(event, entry.count), entry.strikers);
-    if (entry.gap != DefenceGap::Untold) text = FormatText(GetUIString(DefenceGapText + int(entry.gap) - 1), text);
-    return entry.oneBlast ? FormatText(GetUIString(OneBlastText), text) : text;
+    const std::string text = Counted(event, entry.count);
+    return entry.strikers ? FormatText(GetUIString(HitByText), text,
+                                       NameAttacker(NamesOfPlayers(entry.strikers), nullptr, entry.weapon))
+                          : text;
 }
 
-void CountInto(EventLogEntry& entry, const std::string& text) {
-    entry.count++;
+// It stands for a later event too.
+void Renew(EventLogEntry& entry, const std::string& text) {
     entry.tick = GetCurrentWorld()->tick;
     entry.postTime = UITick;
     entry.text = Compose(entry, text);
-}
-
-// Whoever stands together falls together.
-bool FellInOneBlast(const EventParams& lost, const GlobePoint& place) {
-    constexpr float blastKm = 8;
-    if (lost.value <= 0 || GetDeathFacts(lost.unit2).nuclearAttacker) return false;
-    return FindLikeEntry([&](const EventLogEntry& entry) {
-        const CodeRow* row = std::ranges::find(CodeRows, entry.code, &CodeRow::code);
-        return row != std::end(CodeRows) && row->manner & ByWhom && entry.about.value == lost.value &&
-               entry.tick == GetCurrentWorld()->tick && entry.position.DistanceTo(place) * KmPerRadian < blastKm;
-    });
 }
 
 EventLogEntry::Kind KindOf(const EventParams& event) {
@@ -554,23 +358,22 @@ void LeadTo(EventLogEntry& entry, const EventParams& event, const GlobePoint& pl
         if (unit) EntriesAbout.emplace(unit, &entry);
 }
 
-// What is counted adds up. A click shows the latest.
-bool JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place, bool oneBlast, DefenceGap gap) {
+// Figures add up, and other news are counted. A click shows the latest.
+EventLogEntry* JoinWithLikeEvent(int number, const EventParams& params, const GlobePoint& place) {
     const CodeRow& row = *std::ranges::find(CodeRows, number, &CodeRow::code);
     const bool adds = row.second == Number || row.second == GroupedNumber;
     const std::string text = FormatEvent(number, params);
     EventLogEntry* like = FindLikeEntry([&](const EventLogEntry& entry) {
         return entry.code == number && (adds ? entry.about.city == params.city : entry.text == Compose(entry, text));
     });
-    if (!like) return false;
-    like->oneBlast |= oneBlast;
-    like->gap = std::max(like->gap, gap);
+    if (!like) return nullptr;
     EventParams latest = params;
     if (adds) latest.value += like->about.value;
     std::erase_if(EntriesAbout, [&](const auto& about) { return about.second == like; });
     LeadTo(*like, latest, place);
-    CountInto(*like, adds ? FormatEvent(number, latest) : text);
-    return true;
+    like->count += !adds;
+    Renew(*like, adds ? FormatEvent(number, latest) : text);
+    return like;
 }
 
 // Those from a saved game have only their ticks.
@@ -671,30 +474,19 @@ void ClearEventMonitor() {
 std::string FormatEvent(int code, const EventParams& params) {
     const CodeRow* row = std::ranges::find(CodeRows, code, &CodeRow::code);
     if (row == std::end(CodeRows)) return {};
-    const bool isMistake = row->manner & WhoseDeed && params.unit2 && IsNoEnemy(*params.unit2);
-    const char* format = GetUIString(isMistake ? int(NoEnemyText) : ChooseText(code, params));
+    const char* format = GetUIString(ChooseText(code, params));
     if (row->second == Number) return FormatText(format, Spell(row->first, params), params.value);
     std::string text = FormatText(format, Spell(row->first, params), Spell(row->second, params));
     if (row->manner & Where && CurrentMap && (params.position.mapX != 0 || params.position.mapY != 0))
         text = AddPlace(text, params.position);
     if (const auto war = WarBeginning::OfValue(params.value); code == WarBegunEvent && war.cause)
         return FormatText(GetUIString(WarCauseText + int(war.cause) - 1), text, NameOfPlayer(war.whose));
-    if (const bool fell = params.value == CityLostAsRegionFell;
-        code == CityLostEvent && params.city && (fell || params.value == CityLostAsRegionWasCeded))
-        if (const Region* region = GetRegionByIndex(params.city->RegionIndex))
-            return FormatText("%s: %s", text,
-                              FormatText(GetUIString(fell ? RegionFellText : RegionCededText), region->DisplayName,
-                                         NameOfPlayer(region->Owner)));
-    const bool isSiege = code == CityBesiegedEvent || code == CityLostEvent;
-    if (const PlayerSet besiegers = isSiege ? TakersOfValue(params.value) : PlayerSet())
-        return AddIdleDefenders(FormatText("%s (%s)", text, NamesOfPlayers(besiegers)), code, params.city);
     if (row->manner & WhoseDeed && params.unit)
         return FormatText(GetUIString(OurDeedText), text, NameOf(params.unit->Type));
     if (LocalPlayer < 0) return text;
-    if (code == MissileLostEvent) return AddKiller(text, code, params);
     if (const int guests = row->manner & WithGuests && params.unit2 ? CountKnownGuests(*params.unit2) : 0; guests > 0)
         text = FormatText(GetUIString(guests > 1 ? WithGuestsText : WithGuestText), text, guests);
-    return row->manner & ByWhom ? AddKiller(text, code, params) : text;
+    return row->manner & ByWhom ? AddAttacker(text, params) : text;
 }
 
 const EventLogEntry& GetLatestNews() {
@@ -710,40 +502,29 @@ EventLogEntry* FindNewsOfStrike(const City& city) {
     });
 }
 
-void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type) {
-    CityStrikers& strikers = news.strikers;
-    const int kind = type ? type->Type : int(ExplosionConventional);
-    PlayerSet& players = kind == ExplosionNuclear             ? strikers.nuclear
-                         : kind == ExplosionChemical          ? strikers.chemical
-                         : kind == ExplosionBiological        ? strikers.biological
-                         : attacker == news.about.city->Owner ? strikers.owner
-                                                              : strikers.conventional;
-    players.Add(attacker);
-    strikers.despiteTreaty |= news.about.city->Owner == LocalPlayer && IsCeaseFireActive(LocalPlayer, attacker);
+void AddStriker(EventLogEntry& news, const StrikeFacts& strike) {
+    news.weapon = !news.strikers || news.weapon == strike.weapon ? strike.weapon : nullptr;
+    news.strikers.Add(strike.attacker);
     news.text = Compose(news, FormatEvent(news.code, news.about));
 }
 
 void NoteDeath(const StrikeFacts& strike, const Unit& unit) {
     if (InHeadWorld() || unit.Owner != LocalPlayer) return;
     std::erase_if(NotedDeaths, [](const NotedDeath& death) { return !death.IsRecent(); });
-    DeathFacts facts{.weapon = strike.weapon, .gap = FindDefenceGap(strike.attacker, unit)};
-    if (strike.type && strike.type->Kilotons > 0) facts.nuclearAttacker = strike.attacker;
-    facts.wasReady = std::ranges::none_of(unit.Delays, [](const WeaponDelay& delay) {
-        return delay.O == WeaponDelay::Activation && delay.key != WeaponDelay::SensorsKey;
-    });
-    for (const UnitRefNode& guest : unit.LaunchedHosted) facts.guestsOut.push_back(guest.unit->UID);
-    NotedDeaths.push_back({&unit, facts, GetCurrentWorld()->tick});
+    const bool isNuclear = strike.type && strike.type->Kilotons > 0;
+    NotedDeaths.push_back({&unit, isNuclear ? strike.attacker : -1, strike.weapon, GetCurrentWorld()->tick});
 }
 
-void NoteInJournal(const std::string& news, const GlobePoint& place, const std::string& remark) {
+void NoteInJournal(const std::string& news, const GlobePoint& place) {
     if (LocalPlayer < 0 || !GetCurrentWorld()) return;
     const bool isSomewhere = CurrentMap && (place.mapX != 0 || place.mapY != 0);
-    const std::string text = (isSomewhere ? AddPlace(news, place) : news) + (remark.empty() ? "" : ". " + remark);
+    const std::string text = isSomewhere ? AddPlace(news, place) : news;
     EventLogEntry* like = FindLikeEntry(
         [&](const EventLogEntry& entry) { return entry.code == 0 && entry.text == Counted(text, entry.count); });
     if (like) {
         like->position = place;
-        return CountInto(*like, text);
+        like->count++;
+        return Renew(*like, text);
     }
     EventLog.push_front({EventLogEntry::Plain, text, GetCurrentWorld()->tick, {}, place, UITick});
 }
@@ -753,28 +534,25 @@ bool PostEvent(int number, const GlobePoint& position, const EventParams& event,
     params.position = position;
     EventCode* code = FindEventCode(number);
     if (!code || LocalPlayer < 0) return false;
-    Happened.journalConcerned();
-    if (code->ignore[LocalPlayer]) return false;
+    if (code->ignore[LocalPlayer]) {
+        Happened.journalConcerned(nullptr);
+        return false;
+    }
     WorldState& world = *GetCurrentWorld();
     // A file holds the place alone.
     const bool isAtCity = params.city && position.mapX == 0 && position.mapY == 0;
     const GlobePoint& place = isAtCity ? params.city->Position : position;
-    const bool isQuiet = number == EventCode::Silent || IsReliefNotice(number, params.value);
-    const bool oneBlast = code->ownLoss && FellInOneBlast(params, place);
-    const DefenceGap gap = code->ownLoss ? GetDeathFacts(params.unit2).gap : DefenceGap::Untold;
-    if (!JoinWithLikeEvent(number, params, place, oneBlast, gap)) {
-        EventLog.push_front({EventLogEntry::Plain, "", world.tick, {}, {}, UITick, isQuiet ? 0 : number});
-        EventLogEntry& entry = EventLog.front();
-        entry.oneBlast = oneBlast;
-        entry.gap = gap;
-        entry.text = Compose(entry, FormatEvent(number, params));
-        LeadTo(entry, params, place);
+    const bool isQuiet = number == EventCode::Silent;
+    EventLogEntry* entry = JoinWithLikeEvent(number, params, place);
+    if (!entry) {
+        EventLog.push_front({EventLogEntry::Plain, FormatEvent(number, params), world.tick, {}, {}, UITick});
+        entry = &EventLog.front();
+        entry->code = isQuiet ? 0 : number;
+        LeadTo(*entry, params, place);
     }
+    Happened.journalConcerned(entry);
     if (number == AllyFiresIntoTerritoryEvent && params.unit && params.unit->Owner >= 0)
         world.players[LocalPlayer].allyEntryReported[params.unit->Owner] = true;
-
-    if (number == OrdersDoneEvent && (params.value == StoppedToFire || params.value == NewPlaceLost))
-        Happened.relocationFailed(FormatEvent(number, params));
     if (isQuiet) return false;
     const bool pauses = mayPause && code->pause[LocalPlayer] && !AutoPauseOff[LocalPlayer];
     if (pauses) Happened.journalPauses(params.unit && params.unit->Owner == LocalPlayer ? params.unit : nullptr);

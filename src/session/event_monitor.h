@@ -10,11 +10,10 @@
 #include "core/memory/by_player.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
-#include "session/interceptions.h"
 
 class BitExchange;
 struct City;
-struct ExplosionType;
+struct MissileType;
 struct StrikeFacts;
 struct Technology;
 struct Unit;
@@ -58,15 +57,8 @@ struct EventParams {
 bool PostEvent(int code, const GlobePoint& position, const EventParams& params, bool mayPause = true);
 std::string FormatEvent(int code, const EventParams& params);
 std::string AddPlace(const std::string& text, const GlobePoint& point);  // by the nearest city
-// What has no code: it stops nothing. With a place the text says where, and a click leads there. A remark comes last.
-void NoteInJournal(const std::string& news, const GlobePoint& place = {}, const std::string& remark = "");
-
-// Who struck a city.
-struct CityStrikers {
-    PlayerSet nuclear, chemical, biological, conventional;
-    PlayerSet owner;             // whose shots at others fell short
-    bool despiteTreaty = false;  // with the local player
-};
+// What has no code: it stops nothing. With a place the text says where, and a click leads there.
+void NoteInJournal(const std::string& news, const GlobePoint& place = {});
 
 struct EventLogEntry {
     enum Kind { Plain, OfUnit, OfUnitType, OfCity, OfTechnology };  // what a click shows
@@ -75,13 +67,12 @@ struct EventLogEntry {
     std::string text;
     int64_t tick = 0;
     EventParams about;
-    GlobePoint position;   // all 0: none
-    int64_t postTime = 0;  // UI tick
-    int32_t code = 0;      // 0: none
-    int count = 1;         // of like events that it stands for
-    CityStrikers strikers{};
-    bool oneBlast = false;  // it destroyed several of the player's
-    DefenceGap gap = DefenceGap::Untold;
+    GlobePoint position;                  // all 0: none
+    int64_t postTime = 0;                 // UI tick
+    int32_t code = 0;                     // 0: none
+    int count = 1;                        // of like events that it stands for
+    PlayerSet strikers{};                 // of a city
+    const MissileType* weapon = nullptr;  // that all of them used
 
     bool HasPosition() const { return position.mapX != 0 || position.mapY != 0; }
 };
@@ -90,6 +81,6 @@ extern std::deque<EventLogEntry> EventLog;  // newest first, but for those that 
 const EventLogEntry& GetLatestNews();  // of a log that isn't empty
 // The news of a strike on a city that has come in this tick, or null. Only what follows tells whose it was.
 EventLogEntry* FindNewsOfStrike(const City& city);
-void AddStriker(EventLogEntry& news, int attacker, const ExplosionType* type);
+void AddStriker(EventLogEntry& news, const StrikeFacts& strike);
 void NoteDeath(const StrikeFacts& strike, const Unit& unit);  // before the news of the loss, which then say how
 void ClearEventLog();

@@ -12,6 +12,7 @@ struct AIMapSurvey;
 struct DiplomaticOffer;
 struct DiplomaticVote;
 struct EventCode;
+struct EventLogEntry;
 struct ExplosionType;
 struct GlobePoint;
 struct LightDamageArea;
@@ -69,11 +70,10 @@ struct WorldEvents {
     Event<const StrikeFacts&, bool, int> blast;                // whether the world was polluted before; whose land
     Event<const StrikeFacts&, const Unit&, int> peopleKilled;  // in a city, so many
     Event<const StrikeFacts&, const Unit&> unitKilled;
-    Event<int, const ExplosionType*, int> peopleDiedLater;  // of whose strike, so many
-    // Where, and whose units it hit, if it spared all cities.
-    Event<const StrikeFacts&, const GlobePoint&, PlayerSet> nuclearBlast;
-    Event<const Unit&, int> massacreReported;  // in a city of that player
-    Event<int, int> allyStruck;                // by whom, and whom
+    Event<int, const ExplosionType*, int> peopleDiedLater;      // of whose strike, so many
+    Event<const StrikeFacts&, const GlobePoint&> nuclearBlast;  // where it spared all cities
+    Event<const Unit&, int> massacreReported;                   // in a city of that player
+    Event<int, int> allyStruck;                                 // by whom, and whom
     Event<> radiationRose;
     Event<> warheadsAreComing;  // for the local player
     Event<> worldPolluted;
@@ -131,10 +131,9 @@ struct WorldEvents {
 
     // ---- Scripts and the journal ----
     Event<const ScriptMessage&> scriptSpeaks;
-    Event<> journalConcerned;          // something came that might stand in it
-    Event<const Unit*> journalPauses;  // an entry stops the game, for a unit of the local player or none
+    Event<const EventLogEntry*> journalConcerned;  // something came that might stand in it; null where it doesn't
+    Event<const Unit*> journalPauses;              // an entry stops the game, for a unit of the local player or none
     Event<EventCode&> journalSounds;
-    Event<const std::string&> relocationFailed;  // with the news of it
     Event<> journalCleared;
 
     // ---- The game ----

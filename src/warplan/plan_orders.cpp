@@ -5,8 +5,6 @@
 #include <set>
 
 #include "ai/missions/distribution.h"
-#include "core/text/language.h"
-#include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
 #include "rules/missiles/targeting.h"
@@ -18,7 +16,6 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
-#include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/orders/cursor.h"
@@ -226,15 +223,10 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
 }
 
 void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
-    constexpr int NeededForPlanText = 5153;
     for (Unit* unit : subPlan.Attacker) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
         if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
-        const bool relocates = HasOrderOfKind(*unit, otDisassemble) && unit->PatrolPoints.empty();  // for good
-        if (relocates &&
-            std::ranges::none_of(orders, [](const UnitOrder& order) { return order.kind == otDisassemble; }))
-            Happened.relocationFailed(FormatText(GetUIString(NeededForPlanText), GetDisplayName(*unit)));
         RequestUnitOrder(*unit, orders, true);
     }
 }

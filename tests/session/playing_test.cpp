@@ -195,7 +195,7 @@ TEST(Playing, AClickOnAnEnemyAttacksItAndItsEndPausesTheGame) {
     game.Screenshot("journal");
     EXPECT_EQ(referenceWorld->tick, pausedAt);
     EXPECT_EQ(std::ranges::count_if(
-                  EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: enemy Supply Column"); }),
+                  EventLog, [](const auto& entry) { return entry.text.starts_with("Destroyed: Supply Column"); }),
               1);
     // Its own key only closes the journal, whatever has stopped the game.
     game.Press("j");
@@ -329,62 +329,7 @@ TEST(Playing, ACityThatIsTakenAndLostAgainIsInTheJournal) {
     game.SetSpeed(4);
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb"), 3000));
     GiveOrder(*tank, InitMoveOrder(Near(city, -600, 0)), true);
-    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost again"), 3000));
-}
-
-TEST(Playing, TheJournalSaysOnceWhyACityIsBesiegedNoLonger) {
-    Battle game;
-    CurrentMap->AIDisabled = true;  // or the tank that leaves Barcelona besieges Zaragoza
-    const auto awaitSiege = [&](const char* city, bool begins) {
-        const Unit& unit = *FindCityByName(city, true)->CityUnit.reference;
-        EXPECT_TRUE(game.RunUntil([&] { return (unit.BesiegedSince >= 0) == begins; })) << city;
-    };
-    const auto besiege = [&](const char* city, const std::function<void(Unit&)>& relieve, int enemy = 1) {
-        const Unit* tank = game.Add("Tank", enemy, Near(city, 15, 15));
-        awaitSiege(city, true);
-        relieve(
-            *std::ranges::find(headWorld->units, tank->UID, [](const UnitNode& node) { return node.unit->UID; })->unit);
-        awaitSiege(city, false);
-    };
-    game.RunTicks(10);
-    game.SetSpeed(1);
-    for (int siege = 0; siege < 2; siege++)  // the second one breaks out while the first is news
-        besiege("Madrid", [](Unit& tank) { tank.power = -1; });
-    besiege("Barcelona", [](Unit& tank) { tank.Position = Near("Barcelona", -200, 0); });
-    besiege(
-        "Zagreb", [](Unit& ownTank) { ownTank.power = -1; }, 0);
-    for (int i = 0; i < 3; i++) game.Add("Tank", 0, Near("Paris", 20, 20));
-    besiege("Paris", [&](Unit&) {
-        for (const UnitNode& node : headWorld->units)
-            if (node.unit->Owner == 0 && DistanceKmToLocation(*node.unit, Near("Paris")) < 50)
-                node.unit->Position = Near("Paris", 2, 2);
-    });
-    {
-        HeadWorldScope head;
-        ChangeRelation(0, 2, RelationWar, 0);
-    }
-    besiege(
-        "Lyon",
-        [](Unit&) {
-            ApplyOffer(MakeOffer(0, 2, {}, {{OfferCeaseFire, 0}}));
-        },
-        2);
-    besiege("Marseille", [](Unit&) { TellOrAsk(VoteResolution{VoteLengthenPeace, 100000}); });
-
-    AutoPauseOff[0] = false;
-    for (EventCode& code : EventCodes()) code.pause[0] = code.code == CityBesiegedEvent;
-    game.RunTicks(2000);
-    EXPECT_FALSE(IsPlayerPausing(0));
-    std::vector<std::string> told;
-    for (const EventLogEntry& entry : EventLog)
-        if (entry.text.starts_with("The siege of")) told.push_back(entry.text);
-    EXPECT_THAT(told, testing::UnorderedElementsAre(
-                          "The siege of Madrid is over: the besiegers are destroyed",
-                          "The siege of Zagreb is over: the besiegers are destroyed",
-                          "The siege of Paris is over: troops of our side are nearer to it than the enemy's",
-                          "The siege of Barcelona is over: the besiegers have gone",
-                          "The siege of Lyon is over: there is peace now",
-                          "The siege of Marseille is over: there is peace now"));
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost to"), 3000));
 }
 
 // Who gets the region with the treaty loses nothing.
@@ -405,15 +350,10 @@ TEST(Playing, PeaceTakesBackACityThatWasTaken) {
             return std::ranges::any_of(EventLog,
                                        [&](const EventLogEntry& entry) { return entry.text.starts_with(start); });
         };
-        EXPECT_TRUE(game.RunUntil(
-            [&] {
-                return way == WithItsRegion ? region.Owner == 0
-                                            : isTold("We no longer hold Zagreb: there is peace now");
-            },
-            600))
+        EXPECT_TRUE(
+            game.RunUntil([&] { return way == WithItsRegion ? region.Owner == 0 : isTold("Zagreb is lost to"); }, 600))
             << way;
-        EXPECT_FALSE(isTold("Zagreb is lost")) << way;
-        EXPECT_EQ(isTold("We no longer hold Zagreb"), way != WithItsRegion);
+        EXPECT_EQ(isTold("Zagreb is lost to"), way != WithItsRegion);
     }
 }
 
@@ -431,9 +371,7 @@ TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
     ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken; }, 3000));
     region.AutoOwner = 2;
     QueueRegionOwnerChange(region.Index, 2);
-    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost: " + region.DisplayName + " falls to " +
-                                     PlayerTable[2].ResolvedName + ", who holds more of it than anybody else"),
-                              1000));
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost to " + PlayerTable[2].ResolvedName), 1000));
 }
 
 TEST(Playing, TheJournalSaysWhoHasACityThatOthersBesiegeToo) {
@@ -448,17 +386,10 @@ TEST(Playing, TheJournalSaysWhoHasACityThatOthersBesiegeToo) {
     auto isTold = [](const std::string& text) {
         return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
     };
-    const std::string other = PlayerTable[2].ResolvedName, ours = ": we have no stronger troops near enough to it";
     game.SetSpeed(4);
     ASSERT_TRUE(game.RunUntil(isTold("We have taken Zagreb. Keep troops right beside it"), 3000));
     for (int i = 0; i < 2; i++) game.Add("Tank", 2, Near("Zagreb", -10, 10));
-    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is held by " + other + ours), 1000));
-
-    // Never ours.
-    game.Add("Tank", 0, Near("Milan", 10, 10));
-    for (int i = 0; i < 2; i++) game.Add("Tank", 2, Near("Milan", -10, 10));
-    EXPECT_TRUE(game.RunUntil(isTold("Milan is held by " + other + ours), 3000));
-    EXPECT_FALSE(isTold("We have taken Milan. Keep troops right beside it")());
+    EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost to " + PlayerTable[2].ResolvedName), 1000));
 }
 
 // Even when the news stops the game, which takes back the ticks that are ahead.
@@ -516,19 +447,18 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     strike("NuclearWarhead", Near("Madrid", 0, -160));
     game.Add("NavalBase", 0, Near("Madrid", 0, 250));
     strike("NuclearWarhead", Near("Madrid", 0, 180));
-    EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Nuclear strike by " + enemy); }, 100));
+    EXPECT_TRUE(
+        game.RunUntil([&] { return isTold("Madrid struck", ". Hit by: " + enemy + ", Thermonuclear Bomb"); }, 100));
+    EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy + " near Madrid", ""); }, 100));
     EXPECT_TRUE(game.RunUntil(
         [&] {
-            return isTold("Nuclear strike by " + enemy, "None of ours stood within the 40 km that the blast reaches");
-        },
-        100));
-    EXPECT_TRUE(game.RunUntil(
-        [&] {
-            return isTold("Air Base lost near Madrid, with ", " units aboard. Nuclear strike by a missile of " + enemy);
+            return isTold("Air Base lost near Madrid, with ",
+                          " units aboard. Hit by: " + enemy + ", Intercontinental Missile, Thermonuclear Bomb");
         },
         100));
     strike("TacticalMissile", Near("Madrid"));
-    EXPECT_TRUE(game.RunUntil([&] { return isTold("Madrid struck", ". Attacker: " + enemy); }, 100));
+    EXPECT_TRUE(
+        game.RunUntil([&] { return isTold("Madrid struck", ". Hit by: " + enemy + ", Tactical Missile"); }, 100));
 }
 
 // Nobody has voted on him.

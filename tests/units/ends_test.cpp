@@ -76,13 +76,10 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     Stage([uid = plane.UID] { FindUnitByUID(uid)->RangeLeft = 150; });
     EXPECT_TRUE(IsTold(plane, ShortOfFuel));
 
-    static std::string shown;
-    Happened.relocationFailed.Tell([](const std::string& news) { shown = news; });
     Click(base, CursorMove, Near("Madrid", -40, 300));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
     Add("Fighter", enemy, Near("Madrid", -40, 75));
     EXPECT_TRUE(IsTold(base, StoppedToFire));
-    EXPECT_EQ(shown, GetDisplayName(base) + " had to fire or launch, and stays where it is");
 
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -150));
     {
@@ -97,7 +94,7 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     EXPECT_FALSE(tank.OnMap);
 }
 
-TEST_F(Ends, ASiloStrikesInTurnAndTellsOfAStrikeThatItGivesUpBetweenOthers) {
+TEST_F(Ends, ASiloStrikesInTurnAndGivesUpAStrikeBetweenOthersWithoutAWord) {
     Unit &silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0)),
          &base = Add("AirBase", enemy, Near("Moscow", 100, 0));
     EmptyStockpile();
@@ -112,9 +109,9 @@ TEST_F(Ends, ASiloStrikesInTurnAndTellsOfAStrikeThatItGivesUpBetweenOthers) {
         strike.opt.once = target != &base;
         GiveOrder(silo, strike, true);
     }
-    EXPECT_TRUE(IsTold(silo, OutOfAmmunition, 4000));
-    ASSERT_EQ(silo.CurrentOrder.size(), 1);
+    ASSERT_TRUE(Play([&] { return silo.CurrentOrder.size() == 1; }, 4000));
     EXPECT_EQ(silo.CurrentOrder.front().target, next) << "for which it awaits a missile";
+    EXPECT_FALSE(IsTold(silo, OutOfAmmunition, 30));
 }
 
 TEST_F(Ends, WhoFindsNoRoomBesideHisLeaderSaysSo) {
@@ -142,83 +139,28 @@ TEST_F(Ends, WhoFindsNoRoomBesideHisLeaderSaysSo) {
     }
 }
 
-TEST_F(Ends, WhoLosesItsTargetSaysSoAlsoWhereItGoesBackToItsLeader) {
-    Unit &frigate = Add("Frigate", LocalPlayer, AtSea(0)),
-         &submarine = Add("AttackSubmarine", LocalPlayer, AtSea(0, 40));
-    GiveOrder(submarine, InitUnitOrder(otFollow, frigate.Position, &frigate), true);
-    ASSERT_TRUE(Play([&] { return submarine.Group && submarine.Group->leader == &frigate; }, 100));
-    for (Unit* attacker : {&submarine, &frigate}) {  // who leads speaks for both
-        Unit& target = Add("MissileBoat", enemy, AtSea(-900));
-        auto know = [&](bool isKnown) {
-            Stage([=, uid = target.UID] { FindUnitByUID(uid)->Visibility[LocalPlayer].ghost = isKnown; });
-        };
-        know(true);
-        Attack(*attacker, target);
-        ASSERT_TRUE(Play([&] { return HasOrderOfKind(submarine, otAttack); }, 100));
-        know(false);
-        ClearEventLog();
-        ASSERT_TRUE(Play([&] { return !HasOrderOfKind(submarine, otAttack) && !EventLog.empty(); }, 100));
-        ASSERT_EQ(EventLog.size(), 1);
-        EXPECT_EQ(EventLog.front().about.unit, attacker);
-        EXPECT_EQ(EventLog.front().about.value, TargetEscaped);
-    }
-}
-
-TEST_F(Ends, AircraftThatLoseTheirTargetSaySoUnlessTheirBaseDoes) {
-    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
-    for (const bool baseAttacks : {false, true}) {
-        Unit& target = Add("MissileBoat", enemy, AtSea(300));
-        auto know = [&](bool isKnown) {
-            Stage([=, uid = target.UID] { FindUnitByUID(uid)->Visibility[LocalPlayer].ghost = isKnown; });
-        };
-        know(true);
-        Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
-        GiveOrder(base, InitTargetOrder(target.Position, &plane, &target), true);
-        ASSERT_TRUE(Play([&] { return HasOrderOfKind(plane, otAttack); }, 200));
-        if (baseAttacks) Attack(base, target);
-        Play(30);
-        know(false);
-        ClearEventLog();
-        ASSERT_TRUE(Play([&] { return !HasOrderOfKind(plane, otAttack) && !EventLog.empty(); }, 100));
-        ASSERT_EQ(EventLog.size(), 1);
-        EXPECT_EQ(EventLog.front().about.unit, baseAttacks ? &base : &plane);
-        EXPECT_EQ(EventLog.front().about.value, TargetEscaped);
-    }
-}
-
-TEST_F(Ends, WhenFuelIsSpentTheJournalSaysWhetherABaseHadRoom) {
-    auto fallsFor = [&](int reason) {
-        const Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 0, 500));
-        Play(20);
-        Stage([uid = fighter.UID] { FindUnitByUID(uid)->RangeLeft = 20; });
-        const bool isTold = Play(
-            [&] {
-                return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
-                    return entry.about.unit2 == &fighter && entry.about.value == reason;
-                });
-            },
-            1000);
-        ClearEventLog();
-        return isTold;
+TEST_F(Ends, AircraftThatTurnBackSayWhy) {
+    Unit &base = AddReadyBase(Near("Madrid", -40, 60)), &target = Add("MissileBoat", enemy, AtSea(300));
+    auto know = [&](bool isKnown) {
+        Stage([=, uid = target.UID] { FindUnitByUID(uid)->Visibility[LocalPlayer].ghost = isKnown; });
     };
-    EXPECT_TRUE(fallsFor(FuelSpentWithoutBase));
-    const Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
-    EXPECT_TRUE(fallsFor(FuelSpentWithoutBase)) << "it is full";
-    while (!CanHostUnitType(base, *Type("Fighter"), false, false)) LoseGuest(base);
-    EXPECT_TRUE(fallsFor(FuelSpentOnTheWay));
+    know(true);
+    Unit& plane = *FindHostedUnitOfType(base, *Type("AttackPlane"), true);
+    GiveOrder(base, InitTargetOrder(target.Position, &plane, &target), true);
+    ASSERT_TRUE(Play([&] { return HasOrderOfKind(plane, otAttack); }, 200));
+    know(false);
+    EXPECT_TRUE(IsTold(plane, TargetEscaped, 100));
+    EXPECT_FALSE(plane.CurrentOrder.empty()) << "it flies home";
 }
 
-TEST_F(Ends, ABaseThatStaysWhereItIsSaysSoAlsoWhenItsAircraftWaitBehindTheRelocation) {
-    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
-    Click(base, CursorMove, Near("Madrid", -40, 300));
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
-    for (const HostedEntry& guest : base.Hosted)
-        GiveOrder(base, InitTargetOrder(AtSea(600), guest.unit, nullptr), true);
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otLaunchAircraft); }, 30));
-    ASSERT_TRUE(HasOrderOfKind(base, otDisassemble));
-    Add("Fighter", enemy, Near("Madrid", -40, 75));
-    EXPECT_TRUE(IsTold(base, StoppedToFire));
-    EXPECT_TRUE(HasOrderOfKind(base, otLaunchAircraft));
+TEST_F(Ends, TheJournalSaysThatFuelWasSpent) {
+    const Unit& fighter = Add("Fighter", LocalPlayer, Near("Madrid", 0, 500));
+    Play(20);
+    Stage([uid = fighter.UID] { FindUnitByUID(uid)->RangeLeft = 20; });
+    auto tells = [&](const EventLogEntry& entry) {
+        return entry.about.unit2 == &fighter && entry.about.value == FuelSpent;
+    };
+    EXPECT_TRUE(Play([&] { return std::ranges::any_of(EventLog, tells); }, 1000));
 }
 
 TEST_F(Ends, ABuildingIsNotSetUpInLandThatHasFallen) {

@@ -1,6 +1,6 @@
-#include "core/text/language.h"
 #include "core/text/parser.h"
 #include "effects/live_explosions.h"
+#include "hud/hud_drawing.h"
 #include "net/messages/events.h"
 #include "net/messages/scripts.h"
 #include "net/messages/unit_orders.h"
@@ -41,7 +41,7 @@ namespace {
 
 class War : public WatchedWar {
   protected:
-    static bool IsSaid(const char* words) {
+    static bool IsSaid(const std::string& words) {
         return std::ranges::any_of(
             EventLog, [&](const EventLogEntry& entry) { return entry.text.find(words) != std::string::npos; });
     }
@@ -509,74 +509,25 @@ TEST_F(War, TheNewsOfALossNamesAnAttackerWhoFellBeforeHisShotHit) {
     ASSERT_TRUE(Play([&] { return !IsAlive(tank); }, 20));
     ASSERT_FALSE(referenceWorld->missiles.empty());
     RebuildHeadWorld();  // as in each pause
-    auto isNamed = [] {
-        return std::ranges::any_of(
-            EventLog, [](const EventLogEntry& entry) { return entry.text.find("Destroyed by:") != std::string::npos; });
-    };
-    EXPECT_TRUE(RunUntil(isNamed, 100));
-    FreeLanguageTables();
-}
-
-TEST_F(War, TheNewsOfALossSaysWhenOneBlastHitSeveral) {
-    const GlobePoint place = Near("Madrid", 100, 100);
-    const std::array columns{&Add("SupplyColumn", LocalPlayer, place), &Add("SupplyColumn", LocalPlayer, place)};
-    Add("Tank", enemy, Near("Madrid", 130, 100));
-    ASSERT_TRUE(Play([&] { return std::ranges::none_of(columns, [](Unit* unit) { return IsAlive(*unit); }); }, 2000));
-    ASSERT_FALSE(EventLog.empty());
-    EXPECT_TRUE(EventLog.front().text.ends_with("x2. One blast hit several who stood close together"))
-        << EventLog.front().text;
-}
-
-TEST_F(War, TheNewsOfAStrikeSayWhyNoInterceptorStoppedIt) {
-    Stock(enemy, "IntercontinentalMissile", 60);
-    auto strike = [&](const char* news, const char* reason) {
-        ClearEventLog();
-        auto isSaid = [&] {
-            return std::ranges::any_of(EventLog, [&](const EventLogEntry& entry) {
-                return entry.text.find(news) != std::string::npos && entry.text.find(reason) != std::string::npos;
-            });
-        };
-        bool told = false;
-        for (int salvo = 0; salvo < 10 && !told; salvo++) {  // some are stopped
-            Add("RadarStation", LocalPlayer, Near("Madrid", 4, 4));
-            for (const float east : {60.f, 70.f})
-                Attack(Add("MissileSilo", enemy, Near("Moscow", east, 0)), *CityNamed("Madrid").CityUnit.reference);
-            told = Play(isSaid, 3000);
-            Play([] { return ListWarheadsInFlight().empty(); }, 5000);
-        }
-        EXPECT_TRUE(told) << reason;
-    };
-    Unit& satellite = Add("KillerSatellite", LocalPlayer, Near("Madrid", 0, 0));  // no interceptor site
-    for (Unit* half : {&satellite, &Deciding(satellite)}) half->Missiles.front().Count = 0;
-    strike("Madrid struck", ". No interceptor site of ours reaches there");
-    Add("InterceptorSite", LocalPlayer, Near("Madrid", 3, 3));  // the strike destroys it, too
-    strike("lost near Madrid", ". Our interceptor sites there had none left or weren't ready");
-    Stock(LocalPlayer, "AbmInterceptor", 60);
-    const Unit& site = Add("InterceptorSite", LocalPlayer, Near("Madrid", 0, 310));
-    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(site) == 0; }, 4000));
-    strike("lost near Madrid", ". Our interceptors missed");
+    EXPECT_TRUE(RunUntil([&] { return IsSaid("Hit by: " + PlayerTable[enemy].ResolvedName); }, 100));
 }
 
 TEST_F(War, TheNewsOfALossNamesTheWeaponWhenNobodySawTheAttacker) {
     Unit& boat = Add("LandingShip", LocalPlayer, AtSea(0));
     Attack(Add("AttackSubmarine", enemy, AtSea(30)), boat);
-    EXPECT_TRUE(Play(
-        [] {
-            return std::ranges::any_of(
-                EventLog, [](const EventLogEntry& entry) { return entry.text.find("Hit by: ") != std::string::npos; });
-        },
-        3000));
+    EXPECT_TRUE(Play([] { return IsSaid("Hit by: "); }, 3000));
+    EXPECT_FALSE(IsSaid("Hit by: " + PlayerTable[enemy].ResolvedName));
 }
 
 TEST_F(War, TheNewsOfALossNameTheWeaponThatHitHoweverTheAttackerIsArmed) {
     struct Case {
-        const char *killer, *load, *lost, *words;
+        const char *killer, *load, *lost, *weapon;
     };
     Add("Awacs", LocalPlayer, AtSea(0, 150));
     for (const char* weapon : {"NuclearBomb", "NuclearCruiseMissile"}) Stock(enemy, weapon, 16);
-    for (const Case& hit : {Case{"Helicopter", nullptr, "AttackSubmarine", ", reach 40 km), "},
-                            {"Bomber", "Nuclear bombs", "SupplyShip", ". Nuclear strike by an aircraft of "},
-                            {"Bomber", "Nuclear", "SupplyShip", ". Nuclear strike by a missile of "}}) {
+    for (const Case& hit : {Case{"Helicopter", nullptr, "AttackSubmarine", "DepthCharge"},
+                            {"Bomber", "Nuclear bombs", "SupplyShip", "NuclearBomb"},
+                            {"Bomber", "Nuclear", "SupplyShip", "NuclearCruiseMissile"}}) {
         Unit &lost = Add(hit.lost, LocalPlayer, AtSea(0)), &killer = Add(hit.killer, enemy, AtSea(hit.load ? 300 : 30));
         if (hit.load)
             for (WorldState* world : {referenceWorld, headWorld}) {
@@ -584,7 +535,9 @@ TEST_F(War, TheNewsOfALossNameTheWeaponThatHitHoweverTheAttackerIsArmed) {
                 SetWeaponConfig(*FindUnitByUID(killer.UID), FindWeaponConfig(*killer.Type, hit.load), true, false);
             }
         Attack(killer, lost);
-        EXPECT_TRUE(Play([&] { return IsSaid(hit.words); }, 3000)) << hit.words;
+        const std::string words =
+            ", " + hudkit::NameOf(*killer.Type) + ", " + hudkit::NameOf(*FindMissileTypeByName(hit.weapon, true));
+        EXPECT_TRUE(Play([&] { return IsSaid(words); }, 3000)) << words;
     }
 }
 
@@ -592,76 +545,16 @@ TEST_F(War, TheNewsOfALossSaysWhereAircraftComeFromOnceTheirBaseIsFound) {
     Unit& base = Add("AirBase", enemy, Near("Madrid", -40, 260));
     Add("Awacs", enemy, Near("Madrid", -40, 160));  // it shows the base its targets
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(base) == 0; }, 2000));
-    auto isSaid = [](const char* words) {
-        return std::ranges::any_of(
-            EventLog, [&](const EventLogEntry& entry) { return entry.text.find(words) != std::string::npos; });
-    };
-    for (const char* words : {"haven't found the attacker's base", "The attacker's base: "}) {
+    for (const bool isFound : {false, true}) {
         Unit& column = Add("SupplyColumn", LocalPlayer, Near("Madrid", -40, 60));
         Play(40);
         Attack(base, column);
-        EXPECT_TRUE(Play([&] { return isSaid(words); }, 3000)) << words;
+        ClearEventLog();
+        EXPECT_TRUE(Play([] { return IsSaid("Hit by: "); }, 3000));
+        EXPECT_EQ(IsSaid(", from "), isFound);
         Add("Tank", LocalPlayer, Near("Madrid", -40, 245));
         ASSERT_TRUE(Play([&] { return base.Visibility[LocalPlayer].ghost; }, 100));
     }
-}
-
-TEST_F(War, TheNewsOfALossSaysWhenTheOthersThereHadNoMissilesLeft) {
-    Add("Awacs", LocalPlayer, AtSea(0, 150));
-    for (const float north : {0.f, 12.f, 24.f, 36.f}) {
-        Unit& boat = Add("MissileBoat", LocalPlayer, AtSea(0, north));
-        for (Unit* half : {&boat, &Deciding(boat)})
-            for (MissileLoadEntry& weapon : half->Missiles) weapon.Count = 0;
-    }
-    Add("Frigate", enemy, AtSea(30));
-    EXPECT_TRUE(Play(
-        [] {
-            return std::ranges::any_of(EventLog, [](const EventLogEntry& entry) {
-                return entry.text.find("Most of ours there that reach so far had no missiles left") !=
-                       std::string::npos;
-            });
-        },
-        3000));
-}
-
-TEST_F(War, TheNewsOfALossSaysWhetherTheShipWasDefencelessOrOutranged) {
-    Add("Awacs", LocalPlayer, AtSea(0, 150));
-    for (const auto& [name, armed, words] : {std::tuple("MissileBoat", true, "It has no weapon against that"),
-                                             {"Frigate", true, "Against that its weapons reach only 28 km"},
-                                             {"Frigate", false, "It had no missiles left against that"}}) {
-        Unit& ship = Add(name, LocalPlayer, AtSea(0));
-        for (Unit* half : {&ship, &Deciding(ship)})
-            for (MissileLoadEntry& weapon : half->Missiles)
-                if (!armed && CanHitAirborne(*weapon.type)) weapon.Count = 0;
-        Attack(Add("StealthBomber", enemy, AtSea(200)), ship);
-        ASSERT_TRUE(Play([&] { return !EventLog.empty() && EventLog[0].about.unit2 == &ship; }, 3000)) << name;
-        EXPECT_NE(EventLog[0].text.find(words), std::string::npos) << EventLog[0].text;
-    }
-}
-
-TEST_F(War, TheNewsOfALossSaysWhenANewBaseWasntReadyYet) {
-    for (const float south : {100.f, 110.f, 120.f, 130.f, 140.f, 150.f})
-        for (const float east : {130.f, 140.f}) Add("RocketArtillery", enemy, Near("Madrid", east, south));
-    Add("Awacs", LocalPlayer, Near("Madrid", 60, 100));
-    Add("AirBase", LocalPlayer, Near("Madrid", 70, 130));
-    EXPECT_TRUE(Play([] { return IsSaid("It wasn't ready yet"); }, 1000));
-}
-
-TEST_F(War, TheNewsOfACarriersLossCountHerAircraftThatAreOut) {
-    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
-    auto isAttackPlane = [](const HostedEntry& guest) { return guest.unit->Type == Type("AttackPlane"); };
-    while (std::ranges::count_if(carrier.Hosted, isAttackPlane) > 1) LoseGuest(carrier);
-    GiveOrder(carrier, InitUnitOrder(otAttack, AtSea(-600)), true);
-    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 1000));
-    const Unit& plane = *carrier.LaunchedHosted.front().unit;
-    ASSERT_TRUE(Play([&] { return DistanceKmToUnit(carrier, &plane) > 300; }, 1000));
-    for (const float south : {0.f, 10.f, 20.f, 30.f}) Add("Cruiser", enemy, AtSea(60, south));
-    auto findNews = [&] {
-        return std::ranges::find(EventLog, &carrier, [](const EventLogEntry& entry) { return entry.about.unit2; });
-    };
-    ASSERT_TRUE(Play([&] { return findNews() != EventLog.end(); }, 1000));
-    EXPECT_FALSE(carrier.Hosted.empty()) << "fighters, which are no help";
-    EXPECT_EQ(findNews()->text.find("It has no weapon against that"), std::string::npos) << findNews()->text;
 }
 
 TEST_F(War, WhoseMissileHasDividedHearsWhatOfItWasIntercepted) {

@@ -63,17 +63,6 @@ struct TechnologyNotice : EventNotice {
 
 void SendEventNotify(int player, int code, float x, float y, Unit* unit, Unit* unit2, int value);
 void SendEventNotifyType(int player, int code, UnitType* type, int value);
-// The value of news that a city is besieged or lost: who does it, or that others lose what they had taken.
-// The latter are odd.
-constexpr int CityLostAgain = 1, CityLostAsRegionFell = 3, CityLostAsRegionWasCeded = 5, CityLostToPeace = 7;
-// The owner still has the city, and hears why.
-constexpr int RelievedByTroops = 1, RelievedByFire = 3, RelievedByRetreat = 5, RelievedByPeace = 7;
-constexpr int CityBesiegedEvent = 2165;
-constexpr bool IsReliefNotice(int code, int64_t value) { return code == CityBesiegedEvent && value & 1; }
-constexpr int ValueOfTakers(PlayerSet players) { return int(players.bits << 1); }
-constexpr PlayerSet TakersOfValue(int64_t value) {
-    return value & 1 ? PlayerSet() : PlayerSet::FromBits(uint32_t(value) >> 1);
-}
 void SendEventNotifyCity(int player, int code, City* city, int value);
 void SendEventNotifyTech(int player, int code, Technology* technology, int value);
 
@@ -91,9 +80,8 @@ struct WarBeginning {
 };
 constexpr int WarBegunEvent = 2136;
 
-// The value of a loss is the UID of who did it, 0 for nobody. When nobody saw him it is the id of his missile's type,
-// or this. Aircraft also fall when their fuel is spent, since no base had room for them or since theirs was too far.
-constexpr int UnseenKiller = -1, FuelSpentWithoutBase = -2, FuelSpentOnTheWay = -3;
+// The value of a loss is the UID of who did it, 0 when nobody saw him, or this.
+constexpr int FuelSpent = -1;
 
 // The end of a unit's orders; its value is an OrdersEnd.
 constexpr int OrdersDoneEvent = 2111;

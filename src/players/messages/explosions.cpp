@@ -210,10 +210,7 @@ struct Strike {
         const bool hitsCity = std::ranges::any_of(
             result.hits, [](const ExplosionHit& hit) { return hit.unit->City && IsWorthReporting(hit.value); });
         if (!IsNuclear() || hitsCity) return;
-        PlayerSet victims;
-        for (const ExplosionHit& hit : result.hits)
-            if (hit.unit->Owner >= 0) victims.Add(hit.unit->Owner);
-        Happened.nuclearBlast(facts, {result.place.mapX, result.place.mapY}, victims);
+        Happened.nuclearBlast(facts, {result.place.mapX, result.place.mapY});
     }
 
     void AddLastingEffects() const {

@@ -32,10 +32,10 @@ bool MayPause(int player) {
 }
 
 // Every process is stopped at the tick of an event that pauses the game. None when there is nothing to tell.
-std::optional<EventNotice> StartNotice(int player, int number, bool isQuiet = false) {
+std::optional<EventNotice> StartNotice(int player, int number) {
     const EventCode* code = FindEventCode(number);
     if (player < 0 || player >= PlayerCount || !code) return std::nullopt;
-    const bool pauses = !isQuiet && InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
+    const bool pauses = InHeadWorld() && MayPause(player) && code->pause[player] && !AutoPauseOff[player];
     if (pauses) HoldHeadWorld();
     return EventNotice{player, pauses, number};
 }
@@ -120,7 +120,7 @@ void CityNotice::Apply() {
 }
 
 void SendEventNotifyCity(int player, int code, City* city, int value) {
-    if (const auto head = StartNotice(player, code, IsReliefNotice(code, value))) Tell(CityNotice{*head, city, value});
+    if (const auto head = StartNotice(player, code)) Tell(CityNotice{*head, city, value});
 }
 
 void TechnologyNotice::Form(MessageForm& form) {

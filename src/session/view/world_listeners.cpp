@@ -93,7 +93,7 @@ void ListenForHud() {
 }
 
 void ListenForJournal() {
-    Happened.journalConcerned.Tell(ForgetAutoPausedUnit);
+    Happened.journalConcerned.Tell([](const EventLogEntry*) { ForgetAutoPausedUnit(); });
     Happened.resumed.Tell(ForgetAutoPausedUnit);
     Happened.journalPauses.Tell(OpenEventLogForPause);
     Happened.journalCleared.Tell(ResetEventLogPanel);

@@ -29,12 +29,6 @@ struct CityMarker {
     bool Hovered = false;
 };
 
-// The end of a siege, and when the owner hears of it unless the city is besieged again.
-struct SiegeRelief {
-    int64_t noticeTick = -1;
-    int32_t reason = 0;
-};
-
 // A populated place.
 struct City {
     // A name, a population and a place; with units it also gets its id and a city unit in each world.
@@ -68,11 +62,8 @@ struct City {
     ByWorld<int32_t> StrikeCount;
     ByWorld<float> StrikeLoad;
     ByWorld<bool> Taken;
-    bool ToldAsTaken = false;   // by the head world, until the siege ends
-    int32_t OwnerInSiege = -1;  // whom the head world last saw besieged here
-    PlayerSet Besiegers;        // and by whom
+    bool ToldAsTaken = false;  // by the head world, until the siege ends
     int64_t NextSiegeNoticeTick = 0;
-    SiegeRelief Relief;
     bool Relocated = false;  // was moved onto land
     float Weight = 0;        // to the computer players
     CityMarker Marker;

@@ -231,21 +231,13 @@ int GetLossNotice(const Unit& unit) {
     return notices[message];
 }
 
-// While an aircraft has no base, it looks for one with room in every tick.
-int FindLackOfFuel(const Unit& unit) {
-    if (unit.Type->UnitClass != AirborneClass || unit.RangeLeft > 0) return 0;
-    return unit.Host ? FuelSpentOnTheWay : FuelSpentWithoutBase;
-}
-
 // Who did it, as far as the loser knows of him. Nobody keeps where he saw the dead, and a killer may be one.
 int GetKillerForNews(const Unit& unit) {
     const Unit* killer = unit.DestroyedByThisUnit;
-    if (!killer) return FindLackOfFuel(unit);
-    if (unit.Owner < 0) return 0;
+    if (!killer) return unit.Type->UnitClass == AirborneClass && unit.RangeLeft <= 0 ? FuelSpent : 0;
+    if (unit.Owner < 0 || killer->Owner < 0) return 0;
     const VisibilityRecord& known = killer->Visibility[size_t(unit.Owner)];
-    if (killer->Owner >= 0 && (known.ghost || (!IsAlive(*killer) && known.know_exists))) return int(killer->UID);
-    const MissileType* weapon = unit.DestroyedByThisMissileType;
-    return weapon ? weapon->Id : UnseenKiller;
+    return known.ghost || (!IsAlive(*killer) && known.know_exists) ? int(killer->UID) : 0;
 }
 
 }  // namespace

@@ -23,8 +23,8 @@
 namespace {
 
 enum SiegeNotice {
-    CityBesieged = CityBesiegedEvent,
-    OwnCityTaken = 2166,
+    CityBesieged = 2165,
+    CityLost = 2166,
     AlliedCityTaken = 2167,
     EnemyCityTaken = 2168,
 };
@@ -65,8 +65,7 @@ PlayerSet GetTakerMask(const Unit& unit, bool wantAll) {
     return GetBesiegerMask(unit, wantAll);
 }
 
-// Those who stand around it, whether they may take it or not.
-static PlayerSet GetStrangersAround(const Unit& unit, bool wantAll, bool despiteDefenders) {
+PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
     auto defends = [&](const Unit& other) {
         const bool known = IsPlayer(other.Owner) && IsPlayer(unit.Owner);
         return other.Owner == unit.Owner || (known && IsAlliedWith(unit.Owner, other.Owner));
@@ -80,12 +79,8 @@ static PlayerSet GetStrangersAround(const Unit& unit, bool wantAll, bool despite
         if (node.unit && !defends(*node.unit) && attacks(*node.unit)) attackers.push_back(node.unit);
     if (attackers.empty()) return {};  // mostly only friends are near
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && defends(*node.unit) && !despiteDefenders) defenders.push_back(node.unit);
-    return GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
-}
-
-PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
-    const PlayerSet besiegers = GetStrangersAround(unit, wantAll, false);
+        if (node.unit && defends(*node.unit)) defenders.push_back(node.unit);
+    const PlayerSet besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
     return IsPlayer(unit.Owner) ? besiegers - GetCeaseFirePlayers(unit.Owner) : besiegers;
 }
 
@@ -97,77 +92,35 @@ bool HasBeenTakenSince(const Unit& city, int64_t tick, int player) {
     return tick <= taken && taken <= CurrentWorldTick() && GetBesiegerMask(city, false) & GetSideMask(player);
 }
 
-static void NoteSiege(const Unit& unit, PlayerSet besiegers) {
-    unit.City->OwnerInSiege = unit.Owner;
-    unit.City->Besiegers = besiegers;
-}
-
-static int WhyIsRelieved(const Unit& unit, bool anyFell) {
-    const PlayerSet treaties = GetCeaseFirePlayers(unit.Owner);
-    const PlayerSet besiegers = unit.City->Besiegers;
-    if (IsPeaceTimerActive() || (besiegers && !(besiegers - treaties))) return RelievedByPeace;
-    if (GetStrangersAround(unit, true, true) - treaties) return RelievedByTroops;
-    return anyFell ? RelievedByFire : RelievedByRetreat;
-}
-
-// Told once a further siege would be news again, so that one that breaks off for a moment isn't over.
-static void PlanReliefNotice(const Unit& unit, bool anyFell) {
-    constexpr int64_t quietTicks = 600;
-    City& city = *unit.City;
-    city.Relief = {std::max(GetCurrentWorld()->tick + quietTicks, city.NextSiegeNoticeTick + 1),
-                   WhyIsRelieved(unit, anyFell)};
-}
-
-// The besiegers hear of it when theirs have fallen: others who stand a little farther off seem to hold it still.
-void TellOfRelief(const Unit& unit) {
-    const City& city = *unit.City;
-    if (city.Relief.noticeTick != GetCurrentWorld()->tick || unit.BesiegedSince >= 0 || unit.Owner != city.OwnerInSiege)
-        return;
-    PlayerSet told(unit.Owner);
-    if (city.Relief.reason == RelievedByFire) told |= city.Besiegers;
-    for (int player : told)
-        if (IsHuman(player)) SendEventNotifyCity(player, CityBesieged, unit.City, city.Relief.reason);
-}
-
-// Of several besiegers the strongest has the city; the others hear who that is.
-static void TellBesiegers(const Unit& unit, PlayerSet taker, PlayerSet others) {
-    if (!IsPlayer(unit.Owner)) return;
-    for (int player : taker | others) {
-        if (!IsActiveHuman(player)) continue;
-        const bool hasIt = taker.Has(player);
-        if (!hasIt && IsCeaseFireActive(player, unit.Owner))
-            SendEventNotifyCity(player, OwnCityTaken, unit.City, CityLostToPeace);
-        else if (IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner))
-            SendEventNotifyCity(player, EnemyCityTaken, unit.City, hasIt ? 0 : ValueOfTakers(taker));
-    }
+// It may have been another's prey until now.
+static void TellOfTaking(const Unit& unit, PlayerSet losers, PlayerSet takers) {
+    for (int player : losers)
+        if (IsHuman(player)) SendEventNotifyCity(player, CityLost, unit.City, int(takers.bits));
+    for (int player : takers)
+        if (IsActiveHuman(player) && IsPlayer(unit.Owner) &&
+            (IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner)))
+            SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
 }
 
 void SiegeTick(Unit& unit, bool full) {
-    bool anyFell = false;
-    erase_if(unit.PotentialBlockers, [&](const UnitRefNode& node) {
-        anyFell |= node.unit && !IsAlive(*node.unit) && node.unit->Owner != unit.Owner;
-        return !node.unit || !IsOperational(*node.unit);
-    });
+    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
     if (!full) return;
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.BesiegedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
     const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
     if (!besiegers) {
-        if (!besieged) return;
-        if (unit.City && IsPlayer(unit.Owner)) PlanReliefNotice(unit, anyFell);
-        EndSiege(unit);
+        if (besieged) EndSiege(unit);
         return;
     }
     if (!besieged) {
         StartSiege(unit, besiegers);
         return;
     }
-    if (unit.City) NoteSiege(unit, besiegers);
     if (besiegers != unit.BesiegedBy) {
         if (unit.BesiegedBy) {
             PostBesieged(unit, besiegers);
-            if (unit.City && unit.City->ToldAsTaken) TellBesiegers(unit, besiegers, unit.BesiegedBy);
+            if (unit.City && unit.City->ToldAsTaken) TellOfTaking(unit, unit.BesiegedBy, besiegers);
         }
         unit.BesiegedBy = besiegers;
     }
@@ -186,36 +139,23 @@ void StartSiege(Unit& unit, PlayerSet players) {
     unit.NotifyFlags |= NotifySiege;
     PostBesieged(unit, players);
     if (!unit.City) return;
-    NoteSiege(unit, players);
     int64_t& next = unit.City->NextSiegeNoticeTick;
     const bool isUndone = next >= now + TicksBetweenNotices;  // a pause has taken back the tick that told of it
     if (IsHuman(unit.Owner) && (next < now || isUndone)) {
         next = now + TicksBetweenNotices;
-        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, ValueOfTakers(players));
+        SendEventNotifyCity(unit.Owner, CityBesieged, unit.City, int(players.bits));
     }
     Happened.cityBesieged(unit);
 }
 
-static int WhyIsLostAgain(const City& city, int taker) {
-    const Region* region = GetRegionByIndex(city.RegionIndex);
-    if (!region || !IsPlayer(city.OwnerInSiege) || city.OwnerInSiege == city.Owner)
-        return IsPeaceTimerActive() || IsCeaseFireActive(taker, city.Owner) ? CityLostToPeace : CityLostAgain;
-    return region->AutoOwner == city.Owner ? CityLostAsRegionFell : CityLostAsRegionWasCeded;
-}
-
-// Those who had taken the city, and don't get it by treaty.
+// Those who had taken it, and whose side doesn't get it by treaty.
 static void TellOfLiberation(const Unit& unit) {
     const int owner = FindNextOwner(unit.City->RegionIndex).value_or(unit.Owner);
-    for (int player : unit.BesiegedBy)
-        if (player != owner && IsHuman(player) && !(IsPlayer(owner) && IsAlliedWith(player, owner)))
-            SendEventNotifyCity(player, OwnCityTaken, unit.City, WhyIsLostAgain(*unit.City, player));
+    if (IsPlayer(owner)) TellOfTaking(unit, unit.BesiegedBy - GetSideMask(owner), PlayerSet(owner));
 }
 
 void EndSiege(Unit& unit) {
-    if (unit.City && unit.City->ToldAsTaken) {
-        TellOfLiberation(unit);
-        unit.City->Besiegers = {};  // they know
-    }
+    if (unit.City && unit.City->ToldAsTaken) TellOfLiberation(unit);
     unit.BesiegedSince = -1;
     unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;
@@ -229,9 +169,8 @@ void TakeCity(Unit& unit, PlayerSet players) {
     unit.City->ToldAsTaken = true;
     unit.NotifyFlags |= NotifyCityTaken;
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
-    if (IsHuman(unit.Owner)) SendEventNotifyCity(unit.Owner, OwnCityTaken, unit.City, ValueOfTakers(players));
+    TellOfTaking(unit, PlayerSet(unit.Owner), players);
     for (int player = 0; player < PlayerCount; player++)
         if (player != unit.Owner && IsActiveHuman(player) && IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
-    TellBesiegers(unit, players, GetBesiegerMask(unit, true));
 }

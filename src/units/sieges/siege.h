@@ -22,7 +22,6 @@ bool GoesToTake(const Unit& unit, const Unit& target);
 bool HasHostileIntentToward(const Unit& unit, int player);
 
 void SiegeTick(Unit& unit, bool full);
-void TellOfRelief(const Unit& unit);  // of a city, every tick
 void StartSiege(Unit& unit, PlayerSet players);
 void EndSiege(Unit& unit);
 void TakeCity(Unit& unit, PlayerSet players);

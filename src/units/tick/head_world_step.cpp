@@ -33,7 +33,7 @@ namespace {
 
 constexpr int NoticeMoveDone = 2110;
 
-void PostNotice(Unit& unit, int text, int value = 0) {
+void PostNotice(Unit& unit, int text, int value) {
     SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
 }
 
@@ -69,7 +69,6 @@ class HeadStep {
     void ChangeStateAsNeeded();
     void RunOutOfRange();
     void FollowTerrain();
-    bool PassesOver(OrderKind next) const;
     void ReportOrdersDone();
     void Rest();
 
@@ -166,56 +165,27 @@ void HeadStep::FollowTerrain() {
     if (matters(terrain) || matters(terrainBefore)) ResetContacts(unit);
 }
 
-bool Attacked(const Unit* unit, const Unit* target) {
-    if (!unit || !target) return false;
-    return std::ranges::any_of(unit->CurrentOrder, [&](const UnitOrder& order) { return order.target == target; }) ||
-           std::ranges::any_of(unit->DoneOrders, [&](const UnitOrder& done) {
-               return done.targetUID == target->UID && done.created == CurrentWorldTick();
-           });
-}
-
-// Whoever attacks with the leader or the host loses the target with them, and they alone say so.
-bool OthersTell(const Unit& unit, const OrdersOutcome& outcome) {
-    return outcome.end == TargetEscaped &&
-           (Attacked(GetLeaderToFollow(unit), outcome.attackedUnit) || Attacked(unit.Host, outcome.attackedUnit));
-}
-
-// It goes on with others. From a lost target to the next one, or from one guest to another, it does so without a word.
-bool HeadStep::PassesOver(OrderKind next) const {
-    if (outcome.end == CarriedOut || outcome.wasUnasked || unit.Type->AutoReturn) return false;
-    // A patrol round a cape leaves out corners that lie on land.
-    const bool isUnable = outcome.end == OutOfAmmunition || (outcome.end == NoWayThere && unit.PatrolPoints.empty());
-    return mainKind != otNone && next != otNone && (isUnable || next != mainKind);
+// An aircraft's way home, or a step ashore of a guest that stays aboard.
+bool GoesByItself(const UnitOrder& order) {
+    return order.automatic || order.kind == otLaunchAircraftModDestination || order.opt.landingPoint;
 }
 
 void HeadStep::ReportOrdersDone() {
-    const bool tells = !unit.MissileType && !automaticHead && IsHuman(unit.Owner);
-    // The guest's way ashore still stands in the list, that of an aircraft home, or the one back to the leader.
-    const OrderKind next = unit.CurrentOrder.empty() ? otNone : unit.CurrentOrder.front().kind;
-    const bool followsAgain = outcome.end != CarriedOut && next == otFollow;
-    const bool lostTarget = next != otAttack && (outcome.end == TargetEscaped || outcome.end == TargetTaken ||
-                                                 outcome.end == TargetAbandoned);
-    const bool wentInVain =
-        unit.Type->AutoReturn && (lostTarget || outcome.end == NoWayThere || outcome.end == ShortOfFuel);
-    const bool turnsBack = followsAgain || (next != otNone && (wentInVain || CouldNotLand(unit, outcome)));
-    const bool keepsGuest = outcome.end == NoLandingThere || outcome.end == TooFarToLand;
-    // What it launches may still wait behind the relocation.
-    const bool staysHere =
-        (outcome.end == StoppedToFire || outcome.end == NewPlaceLost) && !HasOrderOfKind(unit, otDisassemble);
-    const bool leavesUndone = keepsGuest || turnsBack || PassesOver(next);
-    if (staysHere ? IsHuman(unit.Owner) : tells && leavesUndone && !OthersTell(unit, outcome))
-        PostNotice(unit, OrdersDoneEvent, outcome.end);
-    if (unit.MissileType || mainKind == otNone) return;
-    if (!unit.CurrentOrder.empty()) {
-        if (unit.Type->UnitClass == AirborneClass && !automaticHead && unit.CurrentOrder.front().automatic)
+    if (unit.MissileType) return;
+    const OrderList& left = unit.CurrentOrder;
+    if (mainKind != otNone) {
+        if (left.empty()) Happened.ordersCompleted(unit);
+        const bool turnsHome = unit.Type->UnitClass == AirborneClass && !automaticHead;
+        if (left.empty() || (turnsHome && left.front().automatic))
             PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
-        return;
     }
-    Happened.ordersCompleted(unit);
-    PostUnitEvent(unit.Owner, ScriptEventOrdersDone, unit);
-    if (!tells || staysHere || keepsGuest || (mainKind == otGoto && awaitedSupplies)) return;
-    const bool arrived = mainKind == otGoto && outcome.end == CarriedOut;
-    PostNotice(unit, arrived ? NoticeMoveDone : OrdersDoneEvent, outcome.end);
+    if (automaticHead || !IsHuman(unit.Owner)) return;
+    // A strike of aircraft ends when they have nothing left.
+    if (outcome.end != CarriedOut && !(unit.Type->AutoReturn && outcome.end == OutOfAmmunition)) {
+        if (std::ranges::all_of(left, GoesByItself)) PostNotice(unit, OrdersDoneEvent, outcome.end);
+    } else if (left.empty() && mainKind != otNone && (mainKind != otGoto || !awaitedSupplies)) {
+        PostNotice(unit, mainKind == otGoto ? NoticeMoveDone : OrdersDoneEvent, CarriedOut);
+    }
 }
 
 void HeadStep::Rest() {

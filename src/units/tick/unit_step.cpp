@@ -141,10 +141,7 @@ void OrderWalk::RunOrders() {
             outcome.changed = true;
             break;
         }
-        if (done && order->end != CarriedOut) {
-            outcome.end = order->end;
-            outcome.wasUnasked = IsUnasked(*order);
-        }
+        if (done) outcome.end = order->end;
         order = done ? FinishOrder(unit, order) : std::next(order);
         outcome.changed |= done;
     }

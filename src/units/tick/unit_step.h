@@ -19,8 +19,7 @@ inline bool IsUnasked(const UnitOrder& order) { return order.automatic || order.
 // What the head world has to answer to once the orders had their turn.
 struct OrdersOutcome {
     bool changed = false;        // the list
-    OrdersEnd end = CarriedOut;  // of the last one that came to nothing
-    bool wasUnasked = false;     // that one
+    OrdersEnd end = CarriedOut;  // of the last one
     bool attacked = false;       // an attack order had its turn
     bool retreatsAfter = false;
     Unit* attackedUnit = nullptr;

@@ -329,7 +329,6 @@ void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {
     ApplyQueuedUnitCommands();
     UpdateBeams();  // before anybody's step they would strike sooner than in the other worlds
     ForEachCity([&](const City& city, Unit& unit) {
-        TellOfRelief(unit);
         if (IsLeftAlone(unit)) return;
         if (city.IsInUnownedRegion())
             unit.PotentialBlockers.clear();

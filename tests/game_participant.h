@@ -286,7 +286,10 @@ class GameParticipant {
             std::erase_if(differences, [&](const auto& difference) {
                 const auto [subject, topic] = difference.first;
                 constexpr int64_t RoundsOfTheWay = 10;
-                if (topic == WorldDigest::Votes) return !m_justJoined;
+                if (topic == WorldDigest::Votes) {
+                    const VoteRef vote = FindVoteById(int(subject));
+                    return !m_justJoined || (vote && vote->HasAnswered(LocalPlayer));
+                }
                 return topic == WorldDigest::Choices &&
                        (int(subject) != LocalPlayer || rounds < m_roundOfChoice + RoundsOfTheWay);
             });

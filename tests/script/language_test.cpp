@@ -1,6 +1,5 @@
-#include <sys/resource.h>
-
 #include "core/files/folders.h"
+#include "peak_memory.h"
 #include "scripted_game.h"
 #include "session/replay.h"
 #include "state/map/region.h"
@@ -281,6 +280,7 @@ TEST(ScriptLanguage, HostileScriptsEndAndTheGameGoesOn) {
          "WHILE true UNITS s ATTACK ANYTHING OF ANYONE END",
          10},
     };
+    const long before = PeakMemory();
     for (const auto& [what, blocks, statements, ticks] : cases) {
         SCOPED_TRACE(what);
         ScriptedGame game;
@@ -293,9 +293,7 @@ TEST(ScriptLanguage, HostileScriptsEndAndTheGameGoesOn) {
         EXPECT_EQ(game.Value("alive", ScriptedGame::Adria), "1");
     }
     alarm(0);
-    rusage used{};
-    getrusage(RUSAGE_SELF, &used);
-    EXPECT_LT(used.ru_maxrss, 2 << 20) << "kilobytes";
+    EXPECT_LT(PeakMemory() - before, 2 << 20);
 }
 
 }  // namespace

@@ -34,6 +34,7 @@ class Clicks : public WatchedWar {
         LoadLanguageTables();
         DisplaySize = {1280, 720};
         if (!HudExists()) ResetHud();
+        SetMouseCursor(CursorStandard);
     }
     ~Clicks() override { ClearUnitSelection(); }
 

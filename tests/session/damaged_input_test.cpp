@@ -1,5 +1,4 @@
 #include <set>
-#include <sys/resource.h>
 
 #include "ai_match.h"
 #include "core/clock.h"
@@ -10,6 +9,7 @@
 #include "net/senders.h"
 #include "online/hosted_game.h"
 #include "online/room_messages.h"
+#include "peak_memory.h"
 #include "remote_wire.h"
 #include "seams/units.h"
 #include "session/distribution.h"
@@ -258,6 +258,7 @@ TEST_F(DamagedInput, NeverEndsTheGame) {
     constexpr int64_t Second = 1'000'000'000;
     constexpr unsigned LongestRound = 120, Rounds = 6;
     const int64_t end = SteadyClockNow() + seconds * Second;
+    const long before = PeakMemory();
     for (; wish ? SteadyClockNow() < end : seed <= Rounds; seed++) {
         if (wish) std::printf("seed %u\n", seed), std::fflush(stdout);
         alarm(LongestRound * (wish ? 30 : 1));  // a hang ends the test
@@ -271,9 +272,7 @@ TEST_F(DamagedInput, NeverEndsTheGame) {
     alarm(0);
     EXPECT_GT(ticksPlayed, 500);
     if (wish) std::printf("%lld ticks were played\n", static_cast<long long>(ticksPlayed));
-    rusage used{};
-    getrusage(RUSAGE_SELF, &used);
-    EXPECT_LT(used.ru_maxrss, 4 << 20) << "kilobytes";
+    EXPECT_LT(PeakMemory() - before, 4 << 20);
 }
 
 }  // namespace

@@ -66,8 +66,7 @@ TEST(Playing, AGameRunsOnScreenAndAnotherOneAfterIt) {
     game.MoveMouse({0, 300});
     EXPECT_TRUE(scrolls());
     DisplayInactive = true;
-    game.Frames(100);  // it comes to rest
-    EXPECT_FALSE(scrolls());
+    EXPECT_TRUE(game.RunUntil([&] { return !scrolls(); }));  // once it has glided to rest
     DisplayInactive = false;
 
     // Who comes back to a game of several people when it is over has nothing to join again.

@@ -74,7 +74,7 @@ class Outcomes {
         m_promises.splice(m_promises.end(), m_landed);
         for (int other = 0; other < PlayerCount; other++)
             if (other != LocalPlayer && IsAtWarWith(LocalPlayer, other) &&
-                !std::exchange(m_atWar[size_t(other)], true) &&
+                !std::exchange(m_atWar[size_t(other)], true) && GetWarBegin(other) > m_shotsAt[size_t(other)].first &&
                 FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
                 Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
         for (const UnaskedShot& shot : std::exchange(m_unasked, {}))

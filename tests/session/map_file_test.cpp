@@ -112,13 +112,15 @@ TEST(MapFile, NoMapWritesOverWhatIsThePlayersOrTheGames) {
     SmallMap map("", true, false);
     map.Put("Maps/towns.txt", SmallMap::DefaultCities);
     map.Put("Units/Units.txt", "the game's");
+    map.Put("Maps/earth_8.txt", "the game's");
     auto writes = [&](const std::string& name) {
         map.Read(SmallMap::Text("", "FromFile \"" + name + "\" Generate From \"Maps/towns.txt\""));
         return std::filesystem::exists(map.folders.User() + name);
     };
-    EXPECT_TRUE(writes("Maps/made.txt"));
+    for (int time = 0; time < 2; time++) EXPECT_TRUE(writes("Maps/made.txt"));
     for (const char* name :
-         {"VARN.CFG", "identity.key", "Saves/1/world.txt", "SAVES_MP/1/network.bin", "units/units.txt"}) {
+         {"VARN.CFG", "identity.key", "Saves/1/world.txt", "SAVES_MP/1/network.bin", "WarPlanner/save1.wp",
+          "units/units.txt", "Maps/earth_8.txt", "Maps/earth_8.txt1.bin", "Maps/earth_8.txt1.distibution"}) {
         EXPECT_THROW(writes(name), DataError) << name;
         EXPECT_FALSE(std::filesystem::exists(map.folders.User() + name)) << name;
     }

@@ -215,17 +215,19 @@ std::vector<std::string> ListLayerFolders(const char* folder, const LayerChoice&
     return ListLayers(folder, choice, true);
 }
 
-// What the user folder has stands before the game's own data.
 void CheckNameFromMap(const std::string& name) {
     const std::string folded = FoldName(name);
     const auto endsWith = [&](std::string_view ending) { return folded.ends_with(ending); };
     const auto startsWith = [&](std::string_view folder) { return folded.starts_with(folder); };
-    if (startsWith("MAPS/") || endsWith(".RESULT")) return;
-    constexpr std::string_view folders[] = {"SAVES/", "SAVES_MP/", "REPLAYS/", "ACCOUNTS/", "MODS/"};
-    constexpr std::string_view endings[] = {".CFG", ".TXT", ".KEY", ".MP", ".NUM", ".BIN"};  // .BIN: old replays
-    const bool isPlayers = std::ranges::any_of(folders, startsWith) ||
-                           (folded.find('/') == folded.npos && std::ranges::any_of(endings, endsWith));
-    if (!isPlayers && !FindFile(name.c_str(), {LayerChoice::Original, {}}, false)) return;
+    if (endsWith(".RESULT")) return;
+    constexpr std::string_view folders[] = {"SAVES/", "SAVES_MP/", "REPLAYS/", "ACCOUNTS/", "MODS/", "WARPLANNER/"};
+    constexpr std::string_view settings[] = {".CFG", ".TXT", ".KEY", ".MP", ".NUM"},
+                               presets[] = {".BIN", ".DISTIBUTION"};
+    const bool isPlayers = std::ranges::any_of(folders, startsWith) || std::ranges::any_of(presets, endsWith) ||
+                           (folded.find('/') == folded.npos && std::ranges::any_of(settings, endsWith));
+    // What the user folder has stands before the game's own data, except where these are made.
+    const bool isGames = UserFolder() != DataFolder() && FindFile(name.c_str(), {LayerChoice::Original, {}}, false);
+    if (!isPlayers && !isGames) return;
     errno = EACCES;
     FailFileOperation(name.c_str(), "writ");
 }

@@ -105,6 +105,10 @@ bool OrdersWarheads(const Unit& unit) {
 
 // The command is for ships and for those who store missiles. The others load when somebody selects them alone.
 int ExplainNoNeed(const Unit& unit) {
+    const bool isArmed = unit.ConfigUsed || std::ranges::any_of(unit.Hosted, [](const HostedEntry& guest) {
+                             return guest.unit && guest.unit->ConfigUsed;
+                         });
+    if (!isArmed) return NoWeaponsText;
     if (IsFullyLoaded(unit, false)) return FullyLoadedText;
     MissileList missing;
     ListMissingLoadedMissiles(unit, nullptr, missing, true);

@@ -37,6 +37,9 @@ constexpr Battle Battles[] = {
     {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Destroyer", 8400}},
     {{"Cruiser", 8400, Side::HasBuiltMissiles}, {"Frigate", 8400}},
     {{"Destroyer", 8400}, {"Frigate", 8400}},
+    {{"Cruiser", 8400}, {"AttackSubmarine", 8400}},
+    {{"Destroyer", 8400}, {"AttackSubmarine", 8400}},
+    {{"Frigate", 8400}, {"AttackSubmarine", 8400}},
 };
 
 constexpr int64_t Second = 60, LongestBattle = 600 * Second, CommandPeriod = 10;
@@ -129,7 +132,7 @@ Outcome Fight(const Battle& battle, float apartKm, bool exchanged) {
         world->peaceTimer = 0;
         SetRelation(first, second, RelationWar, 0, false);
     }
-    const bool atSea = FindUnitTypeByName(battle.a.type, true)->UnitClass == NavalClass;
+    const bool atSea = FindUnitTypeByName(battle.a.type, true)->UnitClass != GroundClass;
     const Vec2& field = atSea ? AtSea : OnLand;
     const float apart = (atSea ? apartKm + FurtherAtSeaKm : apartKm) / 40960 / std::cos((field.y - 0.5f) * Pi);
     const Army a(battle.a, first, {field.x - apart / 2, field.y}), b(battle.b, second, {field.x + apart / 2, field.y});

@@ -138,8 +138,7 @@ TEST_F(Strikes, WhoeverIsHeldBackStrikesTogetherOnceHeMay) {
 }
 
 // Till then only the conventional ones can be chosen.
-TEST_F(Strikes, InTheFirstPeaceAPlanOfTheBestWeaponsSaysWhoIsMissingAndThenStrikesWithAll) {
-    LoadLanguageTables();
+TEST_F(Strikes, InTheFirstPeaceAPlanOfTheBestWeaponsWaitsAndThenStrikesWithAll) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     const Unit& base = Add("AirBase", LocalPlayer, Near("Warsaw", 0, 0));
     const int64_t end = referenceWorld->tick + 1000;
@@ -149,15 +148,9 @@ TEST_F(Strikes, InTheFirstPeaceAPlanOfTheBestWeaponsSaysWhoIsMissingAndThenStrik
     Run(plan, Refresh);
     EXPECT_TRUE(GetPlannedOrders(base));
     EXPECT_FALSE(GetPlannedOrders(silo));
-    auto saysWhoIsMissing = [] {
-        return DescribePlan(*ThePlans.Slots[0]).find("Some attackers aren't planned in yet") != std::string::npos;
-    };
-    EXPECT_TRUE(saysWhoIsMissing());
-
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }, 1200));
     EXPECT_GE(referenceWorld->tick, end);
-    EXPECT_FALSE(saysWhoIsMissing());
 }
 
 TEST_F(Strikes, AVoteThatEndsTheBanFreesThePlanThatWaitsForIt) {
@@ -353,23 +346,15 @@ TEST_F(Strikes, APlanTellsWhoHasItsAttackers) {
     EXPECT_EQ(second.Obstacle, StrikeObstacle::NoRegion);
 }
 
-TEST_F(Strikes, APlanTellsWhoKeepsSomeOfItsAttackers) {
-    LoadLanguageTables();
+TEST_F(Strikes, WhoServesAPlanStaysWithIt) {
     const Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 0, 60));
     PlayerAISubPlan& first = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
     PlayerAISubPlan& second = MakePlan({"MissileSubmarine", "MissileSilo"}, {"VirtualCity"});
-    ThePlans.Slots[0]->Name = "Dawn";
     Run(first, Continue);
-    for (const auto order : {Refresh, Continue}) {
-        Run(second, order);
-        EXPECT_EQ(DescribePlan(*ThePlans.Slots[1]), "\"Dawn\" holds some of the attackers until it is stopped");
-        EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "") << "it began before the other";
-    }
+    Run(second, Continue);
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
     EXPECT_EQ(std::ranges::count(second.Attacker, &submarine), 0);
-    first.Stop(false);
-    EXPECT_EQ(DescribePlan(*ThePlans.Slots[1]), "");
 }
 
 TEST_F(Strikes, ShipsThatResearchRebuildsStayInThePlan) {
@@ -536,36 +521,30 @@ TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {
     EXPECT_TRUE(RunUntil(allUnderAttack, 20000));
 }
 
-TEST_F(Strikes, APlanTellsOfAttackersThatStayAboard) {
+TEST_F(Strikes, APlanTellsWhyItStrikesNothing) {
     LoadLanguageTables();
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     Add("AirBase", LocalPlayer, Near("Madrid", 0, 60));
     PlayerAISubPlan& plan = MakePlan({"MissileSilo", "Bomber"}, {"VirtualCity"});
-    const std::string aboard = "Some of the attackers stay aboard: choose the base or the ship that carries them, too";
     auto describe = [&] {
         Run(plan, Refresh);
         return DescribePlan(*ThePlans.Slots[0]);
     };
-    EXPECT_EQ(describe(), aboard);
+    EXPECT_EQ(describe(), "");
     EXPECT_FALSE(PlannedTargets(silo).empty());
     plan.MaxPlanRange = 500;
-    EXPECT_EQ(describe(), "No strike: no target is within reach. " + aboard);
+    EXPECT_EQ(describe(), "No strike: no target is within reach");
     plan.MaxPlanRange = UnlimitedPlanRange;
-    plan.Attackers.ToggleUnitType(Type("AirBase"), false);
-    EXPECT_EQ(describe(), "");
     plan.Attackers.AllowedTypes = {{Type("Bomber")}};
     EXPECT_EQ(describe(), "No strike: choose the base or the ship that carries them");
 }
 
-TEST_F(Strikes, APlanTellsWhenAttackersLeaveTheirGroup) {
-    LoadLanguageTables();
+TEST_F(Strikes, AttackersLeaveTheirGroupForThePlan) {
     Unit& leader = Add("Frigate", LocalPlayer, Near("Madrid", -1250, 0));
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -1200, 0));
     GiveOrder(submarine, InitUnitOrder(otFollow, leader.Position, &leader), true);
     PlayerAISubPlan& plan = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
     Run(plan, Refresh);
-    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]),
-              "Some of the attackers leave their group for this plan: \"Follow\" brings them back afterwards");
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
     EXPECT_FALSE(HasOrderOfKind(submarine, otFollow));
@@ -888,8 +867,7 @@ TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     SetRelationInBothWorlds(enemy, RelationPeace);
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
-    const std::string war = "May strike nations at peace: " + PlayerTable[enemy].ResolvedName +
-                            ". A hit means war, and so does a nuclear missile that they see coming";
+    const std::string war = "May begin a war with " + PlayerTable[enemy].ResolvedName;
     auto inBothWorlds = [](const std::function<void(WorldState&)>& change) {
         for (WorldState* world : {referenceWorld, headWorld}) {
             const WorldScope scope(world);
@@ -933,8 +911,8 @@ TEST_F(Strikes, APlanTellsWhatItsTroopsWontTake) {
     const StrategicPlan& whole = *ThePlans.Slots[0];
     for (PlayerAISubPlan::Order command : {Refresh, Continue}) {
         Run(plan, command);
-        EXPECT_EQ(DescribePlan(whole), "We are at peace with " + PlayerTable[city.Owner].ResolvedName +
-                                           ". To take land there, declare war first");
+        EXPECT_EQ(DescribePlan(whole),
+                  "To take land there, declare war on " + PlayerTable[city.Owner].ResolvedName + " first");
     }
     SetRelationInBothWorlds(city.Owner, RelationWar);
     EXPECT_EQ(DescribePlan(whole), "") << "all others are at peace, and it leaves them alone";

@@ -47,8 +47,7 @@ enum MenuOption {
 constexpr int NewPlanText = 2611, RunningText = 2622, TimeNeededText = 3567, NoStrikeText = 3661, WaitingText = 3696;
 constexpr int ObstacleTexts[] = {0,    3664, 3880, 3881, 3665, 3666, 3667, 3668, 3669, 3670, 3671,
                                  3526, 3882, 4980, 4936, 4760, 4952, 4781, 4820, 4800, 3895};
-constexpr int StrikesAtPeaceText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927, LeaveGroupText = 4989;
-constexpr int HolderText = 4863, BannedForNowText = 4988;
+constexpr int BeginsWarText = 3704, TakesNothingAtPeaceText = 4780, NewPartText = 4927;
 constexpr int StartSound = 89;
 constexpr int MenuTextSize = 3;
 
@@ -119,7 +118,12 @@ bool AwaitsNextStart(const PlayerAISubPlan& subPlan) {
 std::string ExplainNoStrike(const StrategicPlan& plan) {
     if (AwaitsFirstSight(plan)) return {};
     const bool hasOrders = plan.GetTimeLeft() >= 0;
+    if (hasOrders && IsPeaceTimerActive()) return FormatPeaceCountdownText();
     for (const auto& subPlan : plan.SubPlans) {
+        if (subPlan->PlanType == OccupationPlan)
+            for (const Unit* target : subPlan->Target)
+                if (IsAtPeaceWith(LocalPlayer, target->Owner))
+                    return FormatText(GetUIString(TakesNothingAtPeaceText), NameOf(PlayerTable[target->Owner]));
         if (plan.IsRunning() && AwaitsNextStart(*subPlan)) return GetUIString(NewPartText);
         const StrikeObstacle obstacle = subPlan->Obstacle;
         if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
@@ -131,49 +135,6 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
             return FormatText(GetUIString(ObstacleTexts[int(obstacle)]), subPlan->HolderName);
     }
     return {};
-}
-
-// A plan's orders take the place of all others.
-bool TakesFollowers(const StrategicPlan& plan) {
-    auto leavesGroup = [&](const Unit* unit) {
-        return plan.HasPrepared(*unit) && GetPlannedOrders(*unit) && HasOrderOfKind(GetLatestOrders(*unit), otFollow);
-    };
-    return std::ranges::any_of(
-        plan.SubPlans, [&](const auto& subPlan) { return std::ranges::any_of(subPlan->Attacker, leavesGroup); });
-}
-
-// Another plan that runs keeps some of the attackers; empty when none does.
-std::string NameHolder(const StrategicPlan& plan) {
-    const int slot = GetPlanSlotIndex(plan);
-    for (const auto& subPlan : plan.SubPlans) {
-        const UnitWalk wanted;
-        for (const auto& [unit, priority] : subPlan->GatherAttackerPreview())
-            if (!(unit->ExcludedFromStrikePlan >> slot & 1)) wanted.Mark(*unit);
-        auto holdsSome = [&](const auto& other) {
-            return other->Started && (!subPlan->Started || other->StartTick <= subPlan->StartTick) &&
-                   std::ranges::any_of(other->Attacker, [&](const Unit* unit) { return wanted.IsMarked(*unit); });
-        };
-        for (const StrategicPlan* other : ThePlans.List())
-            if (other != &plan && std::ranges::any_of(other->SubPlans, holdsSome)) return other->GetDisplayName();
-    }
-    return {};
-}
-
-// The best weapons are chosen among those that are allowed at the moment.
-bool HasAttackersWithoutAllowedWeapons(const PlayerAISubPlan& subPlan) {
-    if (!subPlan.SelectBestConfig || subPlan.Obstacle != StrikeObstacle::None || subPlan.Target.empty()) return false;
-    return std::ranges::any_of(subPlan.Attacker, [&](const Unit* unit) {
-        return !GetPlannedOrders(*unit) && unit->ConfigUsed && subPlan.AllowsWeapons(*unit->ConfigUsed) &&
-               AreWeaponsBanned(*unit, unit->Missiles, subPlan.Target.front());
-    });
-}
-
-// Empty when none of them is at peace.
-std::string NameThoseAtPeace(int text, PlayerSet players) {
-    std::string names;
-    for (int player : players)
-        if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
-    return names.empty() ? "" : FormatText(GetUIString(text), names);
 }
 
 // True with the mouse on it, or on the way there.
@@ -244,31 +205,15 @@ void ForgetPlanStripHover() {
 }  // namespace
 
 std::string DescribePlan(const StrategicPlan& plan) {
+    std::string words = ExplainNoStrike(plan);
+    if (plan.IsRunning()) return words;
     PlayerSet struck;  // now, when their units come into sight, or when a treaty or a ban has run out
-    PlayerSet invaded;
-    for (const auto& subPlan : plan.SubPlans) {
+    for (const auto& subPlan : plan.SubPlans)
         if (subPlan->PlanType == StrikePlan) struck |= subPlan->GetPlayersAimedAt();
-        if (subPlan->PlanType == OccupationPlan)
-            for (const Unit* target : subPlan->Target) invaded.Add(target->Owner);
-    }
-    std::string words = plan.GetTimeLeft() < 0 ? "" : FormatPeaceCountdownText();
-    auto add = [&](const std::string& more) { words += (words.empty() || more.empty() ? "" : ". ") + more; };
-    const std::string obstacle = ExplainNoStrike(plan);
-    add(obstacle);
-    auto leavesSomeAboard = [](const auto& subPlan) { return subPlan->LeavesAboard(subPlan->Attackers.AllowedTypes); };
-    if (obstacle != GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersAboard)]) &&
-        std::ranges::any_of(plan.SubPlans, leavesSomeAboard))
-        add(GetUIString(LeftAboardText));
-    const std::string holder = NameHolder(plan);
-    if (!holder.empty() &&
-        obstacle != FormatText(GetUIString(ObstacleTexts[int(StrikeObstacle::AttackersTaken)]), holder))
-        add(FormatText(GetUIString(HolderText), holder));
-    if (std::ranges::any_of(plan.SubPlans,
-                            [](const auto& subPlan) { return HasAttackersWithoutAllowedWeapons(*subPlan); }))
-        add(GetUIString(BannedForNowText));
-    if (!plan.IsRunning() && TakesFollowers(plan)) add(GetUIString(LeaveGroupText));
-    const std::string warning = plan.IsRunning() ? "" : NameThoseAtPeace(StrikesAtPeaceText, struck);
-    add(warning.empty() ? NameThoseAtPeace(TakesNothingAtPeaceText, invaded) : warning);
+    std::string names;
+    for (int player : struck)
+        if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);
+    if (!names.empty()) words += (words.empty() ? "" : ". ") + FormatText(GetUIString(BeginsWarText), names);
     return words;
 }
 

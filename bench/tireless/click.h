@@ -110,7 +110,7 @@ class ClickJudge {
         const Unit* meant = order.target ? order.target : FindAt(order.point);
         const int owner = meant ? meant->Owner : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
         const std::string& warning = click.pointer.text;
-        const bool isTold = !click.hovered || TellsOfOwnHits(warning);
+        const bool isTold = !click.hovered || TellsOfOwnHits(warning) || WarnsOfWar(warning);  // the dearest alone
         if (meant && IsFriend(meant->Owner) && isTold) return;
         if (meant && IsFriend(meant->Owner))
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
@@ -166,10 +166,6 @@ class ClickJudge {
 
     void JudgeLaunch(const Unit& unit, const UnitOrder& order) const {
         const Unit& guest = *order.subject;
-        if (guest.Type->UnitClass == GroundClass && click.hovered && IsOwn(*click.hovered) && !click.hovered->City &&
-            click.button < CursorLaunchFirst && CanHostUnit(unit, *click.hovered) && click.answer.text.empty())
-            Complain("puts somebody ashore in place of fetching the next",
-                     GetDisplayName(unit) + " after " + click.how);
         if (order.target) JudgeStrike(unit, guest, *order.target);
         if (order.target || order.opt.leadsLanding) return;
         if (const std::string reason = ExplainNoEntry(guest, order.point);

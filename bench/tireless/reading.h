@@ -66,7 +66,7 @@ struct PointerWords {
         ClearCursorTooltip();
         ChooseCursor();
         PointerWords words{GetMouseCursor()};
-        for (const std::string* line : {&CursorTooltip.line1, &CursorTooltip.line2, &CursorTooltip.line3})
+        for (const std::string* line : {&CursorTooltip.line1, &CursorTooltip.line2, &CursorTooltip.hint})
             if (!line->empty()) words.text += (words.text.empty() ? "" : " | ") + *line;
         ClearCursorTooltip();
         return words;

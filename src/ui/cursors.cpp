@@ -245,12 +245,10 @@ void AdvanceCursorAnimation() {
 
 float DrawCursorTooltip(float x, float y) {
     const CursorTooltipLines& tooltip = CursorTooltip;
-    if (tooltip.line1.empty() && tooltip.line2.empty()) return 0;
     std::vector<TooltipLine> lines{{tooltip.line1, tooltip.color1}, {tooltip.line2, tooltip.color2}};
+    if (tooltip.line2.empty()) lines[1] = {tooltip.hint, DefaultColor2};
     std::erase_if(lines, [](const TooltipLine& line) { return line.text.empty(); });
-    const auto above = float(lines.size());
-    if (!tooltip.line3.empty()) lines.push_back({tooltip.line3, DefaultColor2});
-    return above * DrawTooltipLines(lines, x, y);
+    return lines.empty() ? 0 : float(lines.size()) * DrawTooltipLines(lines, x, y);
 }
 
 void DrawCursorAndOverlays() {

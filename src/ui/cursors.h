@@ -39,9 +39,9 @@ void AdvanceCursorAnimation();
 // Drawn beside the cursor until the next SetMouseCursor.
 extern const AtlasSprite* DragIcon;
 
-// Three lines beside the cursor, for one frame. The third shows only below one of the others.
+// Two lines beside the cursor, for one frame. A hint takes the place of the second where that is free.
 struct CursorTooltipLines {
-    std::string line1, line2, line3;
+    std::string line1, line2, hint;
     Color color1, color2;
 };
 extern CursorTooltipLines CursorTooltip;

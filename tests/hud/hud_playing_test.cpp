@@ -539,7 +539,7 @@ TEST_F(HudPlaying, ThePointerOffersTheCitiesOfANationThatGaveUp) {
         UpdateTargetHintText(*GetLiveHoveredHudUnit());
         return std::exchange(CursorTooltip.line2, {});
     };
-    EXPECT_NE(explain().find("declare war first"), std::string::npos);
+    EXPECT_NE(explain().find("declare war on"), std::string::npos);
     SurrenderPlayer((*foreign)->Owner);
     game.RunTicks(2);
     EXPECT_EQ(explain(), "Right click: your troops go there and take it");

@@ -60,7 +60,6 @@ enum {
     MayStayOutText = 3522,
     JoinsUsText = 3523,
     OursMayStayOutText = 3524,
-    LandGoesText = 3530,
     EndsPartnershipText = 4830,
     PartnersLeaveText = 4831,
     OthersLapseText = 3697,
@@ -69,14 +68,13 @@ enum {
     AfterTreatyText = 3721,
     PartnersByVoteText = 3722,
     GoingHomeText = 3723,
-    OnePartnershipText = 3728,
     TreatyHoldsText = 3731,
     OnItsWayText = 3141,
     AcceptedText = 3157,
     DeclinedText = 3158,
     CounteredText = 3252,
     OfferLapsedText = 3693,
-    EndOfPaymentsText = 3884,
+    EndOfPaymentsText = 3250,
     PartnersMeaningText = 3889,
     LosesWarText = 3890,
     TheirsWaitsText = 4892,
@@ -84,7 +82,6 @@ enum {
     PartnersTurnText = 4944,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
-    MayBeSentHomeAgainText = 4977,
     ReturnRisksWarText = 4978,
     BargainMeansWarText = 4983,
 };
@@ -116,7 +113,7 @@ std::string ExplainClosedItem(int type, int player) {
     if (type == OfferPeaceTreaty) {
         const int renewable = CurrentMap->PeaceTreatyTimeout / 4;
         if (IsPermanentAllyOf(LocalPlayer, player) || treaty <= renewable) return "";
-        return FormatText(GetUIString(TreatyHoldsText), FormatWait(treaty, false), FormatWait(renewable, false));
+        return FormatText(GetUIString(TreatyHoldsText), FormatWait(treaty - renewable, false));
     }
     if (type != OfferCooperationAgreement) {
         if (!CurrentMap->AllowAlliances || IsPermanentAllyOf(LocalPlayer, player)) return "";
@@ -131,15 +128,6 @@ std::string ExplainClosedItem(int type, int player) {
     if (type == OfferPartnership && IsAllianceActive(GetAllianceIndex(LocalPlayer)))
         return GetUIString(PartnersByVoteText);
     return treaty > 0 ? FormatText(GetUIString(AfterTreatyText), FormatWait(treaty, false)) : "";
-}
-
-// Who has promised it to avert a war had better keep his word.
-std::string ExplainReturn(const DiplomacyPanel& panel, OfferSide side) {
-    const OfferRef demand = side == GiveSide ? FindOfferById(panel.offer.loadedOffer) : nullptr;
-    const bool risksWar = demand && demand->RequestsItem(OfferWithdrawForces) && MeansWarIfRefused(*demand) &&
-                          !HasItem(panel.offer.lists[side], OfferPeaceTreaty);
-    return risksWar ? FormatText(GetUIString(ReturnRisksWarText), FormatWait(CurrentMap->CeasefireTimeout, false))
-                    : GetUIString(MayBeSentHomeAgainText);
 }
 
 // The units that a side has to call back from the other's land. What the offer gives it stays open to them.
@@ -160,7 +148,12 @@ std::string ExplainWithdrawal(const DiplomacyPanel& panel, OfferSide side) {
     }
     std::string names;
     for (const auto& [name, count] : counts) names += FormatText("%s%d x %s", names.empty() ? "" : ", ", count, name);
-    return names.empty() ? "" : FormatText(GetUIString(GoingHomeText), names) + " " + ExplainReturn(panel, side);
+    // Who has promised it to avert a war had better keep his word.
+    const OfferRef demand = side == GiveSide ? FindOfferById(panel.offer.loadedOffer) : nullptr;
+    if (!names.empty() && demand && demand->RequestsItem(OfferWithdrawForces) && MeansWarIfRefused(*demand) &&
+        !HasItem(panel.offer.lists[side], OfferPeaceTreaty))
+        return FormatText(GetUIString(ReturnRisksWarText), FormatWait(CurrentMap->CeasefireTimeout, false));
+    return names.empty() ? "" : FormatText(GetUIString(GoingHomeText), names);
 }
 
 void RefreshPossibleTypes(DiplomacyPanel& panel) {
@@ -389,10 +382,8 @@ bool WouldLoseWar(const OfferComposition& offer) {
 }
 
 std::string ExplainPartnership() {
-    const float limit = GetDifficultyLimits().KillAllButAllies;
-    const std::string text = GetUIString(PartnersMeaningText);
-    if (InConquestMode() || limit >= 1) return text;
-    return text + " " + FormatText(GetUIString(PartnersTurnText), std::lround(100 * limit));
+    const bool lasts = InConquestMode() || GetDifficultyLimits().KillAllButAllies >= 1;
+    return GetUIString(lasts ? PartnersMeaningText : PartnersTurnText);
 }
 
 bool SendsForcesHome(const OfferItem& item) {
@@ -441,28 +432,29 @@ std::string TellOfHiddenOffer(const DiplomacyPanel& panel, bool pending) {
     return GetUIString(pending ? TheirsWaitsBehindOursText : TheirsWaitsText) + (warning.empty() ? "" : "\n" + warning);
 }
 
-// What the thing under the mouse means; empty for what speaks for itself.
-std::string ExplainHovered(const DiplomacyPanel& panel) {
-    const DiplomacyHover& hover = panel.hover;
+// What the player loses by agreeing: the worst of it alone.
+std::string ExplainCost(const DiplomacyPanel& panel) {
     auto isAnother = [&](const OfferRef& offer) {
         const bool concerned = offer->OfferingSide == LocalPlayer || offer->ReceivingSide == LocalPlayer ||
                                offer->OfferingSide == panel.player || offer->ReceivingSide == panel.player;
         return concerned && offer->State == OfferOpen && offer->GlobalOfferID != panel.offer.loadedOffer &&
                !offer->IsDemand();
     };
+    const bool accepts = panel.hover.offerButton == AcceptOfferButton;
+    const OfferItemList& given = panel.offer.lists[GiveSide];
+    const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
+    if (HasItem(given, OfferTerritory) && WouldLoseWar(panel.offer)) return GetUIString(LosesWarText);
+    if (!accepts && demand && MeansWarIfRefused(*demand)) return GetUIString(BargainMeansWarText);
+    if (accepts && std::ranges::any_of(GetOffers(), isAnother)) return GetUIString(OthersLapseText);
+    return std::ranges::any_of(given, SendsForcesHome) ? ExplainWithdrawal(panel, GiveSide) : "";
+}
+
+// What the thing under the mouse means; empty for what speaks for itself.
+std::string ExplainHovered(const DiplomacyPanel& panel) {
+    const DiplomacyHover& hover = panel.hover;
     if (hover.offerButton == AcceptOfferButton || hover.offerButton == SendOfferButton) {
-        std::string words = ExplainCounterOffer(panel);
-        auto add = [&](int text) { words += (words.empty() ? "" : ". ") + std::string(GetUIString(text)); };
-        if (std::ranges::count(panel.offer.lists[GiveSide], OfferTerritory, &OfferItem::type) > 0)
-            add(WouldLoseWar(panel.offer) ? LosesWarText : LandGoesText);
-        if (hover.offerButton == AcceptOfferButton && std::ranges::any_of(GetOffers(), isAnother)) add(OthersLapseText);
-        if (std::ranges::count(panel.offer.lists[GiveSide], OfferPartnership, &OfferItem::type) > 0)
-            add(OnePartnershipText);
-        const OfferRef demand = FindOfferById(panel.offer.loadedOffer);
-        if (hover.offerButton == SendOfferButton && demand && MeansWarIfRefused(*demand)) add(BargainMeansWarText);
-        const std::string leaving =
-            std::ranges::any_of(panel.offer.lists[GiveSide], SendsForcesHome) ? ExplainWithdrawal(panel, GiveSide) : "";
-        return words + (words.empty() || leaving.empty() ? "" : "\n") + leaving;
+        const std::string cost = ExplainCost(panel), counter = ExplainCounterOffer(panel);
+        return cost + (cost.empty() || counter.empty() ? "" : "\n") + counter;
     }
     if (hover.declareWar) return ExplainWar(panel.player);
     if (hover.offerButton == DeclineOfferButton) {

@@ -52,8 +52,6 @@ enum {
     NoMoreRoomText = 3739,
     RoomTooFarText = 3751,
     NotUsableYetText = 4734,
-    InStockUntilPlacedText = 4736,
-    RefillEfficiencyText = 4971,
 };
 constexpr int FlashTicks = 60;
 constexpr size_t ManyNodes = 15, ManyTabs = 10, MostClasses = 31;
@@ -202,18 +200,15 @@ void AddNodeText(NodeText& text, const Node& node) {
     text.AddIcons(InHangarText, ListGuests(type, true));
 
     bool degrades = type.CompanionMissile && type.CompanionMissile->ProductionCostDegrades;
-    const MissileList weapons = ListCostlyWeapons(type);
-    for (const MissileLoadEntry& weapon : weapons) {
+    for (const MissileLoadEntry& weapon : ListCostlyWeapons(type)) {
         text.AddLine(FormatText(GetUIString(ComesWithText), weapon.Count, NameOf(*weapon.type)), 2, InfoValueColour);
         if (IsBannedByTreaty(weapon.type)) text.AddLine(GetUIString(BannedByTreatyText), 2, PaletteWarning);
         if (IsYetToResearch(*weapon.type, LocalPlayer)) text.AddLine(GetUIString(NotUsableYetText), 2, PaletteWarning);
         degrades |= weapon.type->ProductionCostDegrades;
     }
-    if (!weapons.empty()) text.AddLine(GetUIString(InStockUntilPlacedText), 2, InfoValueColour);
     if (const int efficiency = GetProductionEfficiencyPercent(); degrades && efficiency < 100)
-        text.AddLine(type.CompanionMissile ? FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency)
-                                           : FormatText(GetUIString(RefillEfficiencyText), efficiency),
-                     2, efficiency >= 50 ? InfoValueColour : PaletteWarning);
+        text.AddLine(FormatText("%s %d%%", GetUIString(ProductionEfficiencyText), efficiency), 2,
+                     efficiency >= 50 ? InfoValueColour : PaletteWarning);
     text.AddIcons(CarriedByText, ListCarriers(type.CompanionMissile));
     text.AddIcons(BuildsText, ListProducts(type));
 }

@@ -81,20 +81,6 @@ int AssignSelectionGroup(int number) {
     return number;
 }
 
-void TellOfOtherGroups(int number) {
-    constexpr int AlsoInGroupText = 3734;
-    const SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
-    if (!group) return;
-    auto shares = [&](const std::unique_ptr<SelectionGroup>& other) {
-        return other.get() != group && std::ranges::any_of(other->members, [&](const SelectionGroupMember& member) {
-                   return std::ranges::count(group->members, member.unit, &SelectionGroupMember::unit) > 0;
-               });
-    };
-    const SelectionGroupList& groups = GetSelectionGroups(LocalPlayer);
-    if (const auto other = std::ranges::find_if(groups, shares); other != groups.end())
-        CommentClick(FormatText(GetUIString(AlsoInGroupText), GetLabel(**other)));
-}
-
 bool SelectSelectionGroup(int number) {
     SelectionGroup* group = FindSelectionGroup(LocalPlayer, number);
     if (!group) return false;

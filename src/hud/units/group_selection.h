@@ -8,7 +8,6 @@ struct UnitGroup;
 void Select(Unit& unit, bool refill);
 void SelectMembers(const UnitGroup& group);
 bool SelectAllUnits();
-void TellOfOtherGroups(int number);     // to which members of that group belong as well
 int AssignSelectionGroup(int number);   // of the selected units; -1: the lowest free number. Gives the number
 bool SelectSelectionGroup(int number);  // twice in a moment: the map goes there
 

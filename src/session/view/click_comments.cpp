@@ -51,18 +51,15 @@ bool CanLandAnother(const Unit& host, const UnitType* type) {
     });
 }
 
-// A click lands one of them, also beside others who were to come aboard.
+// A click lands one of them.
 void TellOfLanding(const Unit& host, const UnitOrder& launch) {
-    constexpr int NextLandingText = 3679, FetchInsteadText = 3809, MeansWarText = 3515;
+    constexpr int NextLandingText = 3679, MeansWarText = 3515;
     const Unit &guest = *launch.subject, *other = launch.target;
     if (guest.Type->UnitClass != GroundClass) return;
     const bool mayMeanWar = BeginsWar(other) && !GoesToTake(guest, *other) && !guest.Type->DoesNotTriggerWarOnAttack;
     if (mayMeanWar && CanAttackUnit(guest, *other, false))
         return Comment(MeansWarText, PlayerTable[other->Owner].ResolvedName);
-    if (other && !other->City && CanHostUnit(host, *other))
-        Comment(FetchInsteadText, GetDisplayName(guest), GetDisplayName(*other));
-    else if (CanLandAnother(host, guest.Type))
-        Comment(NextLandingText, GetDisplayName(guest));
+    if (CanLandAnother(host, guest.Type)) Comment(NextLandingText, GetDisplayName(guest));
 }
 
 // An armed aircraft that can't hurt its target only flies there.
@@ -156,24 +153,6 @@ void TellOfWay(const OrderPreview& move) {
     if (const std::string closed = ExplainClosedGoal(*move.unit, move.orders.back().point); !closed.empty())
         CommentClick(closed);
     if (TurnsBackOnTheWay(move)) Comment(TurnsBackText);
-}
-
-// Who was left out of the selection follows its leader all the same.
-void TellOfFollowersLeftOut(const Orders& given) {
-    constexpr int GoAlongText = 4893, BoardTooText = 4928;
-    for (const OrderPreview& order : given) {
-        const Unit& leader = *order.unit;
-        const OrderKind kind = order.orders.back().kind;
-        const bool boards = kind == otBoard && leader.Type->UnitClass == GroundClass;
-        if (!(kind == otGoto || boards) || !leader.Group || leader.Group->leader != &leader) continue;
-        auto isChosen = [](const UnitGroupMember& member) { return member.unit->Selected; };
-        auto isLeftOut = [](const UnitGroupMember& member) {
-            return !member.unit->Selected && IsOperational(*member.unit) && GetLeaderToFollow(*member.unit);
-        };
-        const std::vector<UnitGroupMember>& members = leader.Group->members;
-        if (std::ranges::any_of(members, isChosen) && std::ranges::any_of(members, isLeftOut))
-            return Comment(boards ? BoardTooText : GoAlongText, GetDisplayName(leader));
-    }
 }
 
 // Members that are sent off without their leader come back to him.
@@ -295,7 +274,6 @@ void CommentEndOfLoading(const Unit& unit, const UnitOrder& order) {
 // Only the last word shows, so what costs the player most stands last.
 void CommentOrders(const Orders& given) {
     if (given.empty()) return;
-    TellOfFollowersLeftOut(given);
     const OrderPreview& leading = given.back();
     std::string closed;  // where one of them is sent
     for (const OrderPreview& order : given) {

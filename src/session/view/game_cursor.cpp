@@ -64,7 +64,6 @@ enum {
     RelocationText = 3742,
     AircraftOutText = 3745,
     LandTroopsText = 3746,
-    HitsBesiegersText = 3780,
     TurnsBackText = 3810,
     HitsOwnText = 3814,
     HitsPartnerText = 3815,
@@ -86,11 +85,11 @@ void ShowTime(int text, int64_t ticks) {
     CursorTooltip.color1 = PaletteCold;  // red is for refusals
 }
 
-// Each counts: an attack may begin a war and leave no fuel for the way back.
-void ShowWarning(std::string_view text) {
-    std::string& line = CursorTooltip.line2;
-    if (line.find(text) == line.npos) line += (line.empty() ? "" : ". ") + std::string(text);
-    CursorTooltip.color2 = PaletteWarning;
+// The first one stays: what costs the player most is asked first.
+void ShowWarning(std::string_view text, const Color& color = PaletteWarning) {
+    if (!CursorTooltip.line2.empty() || text.empty()) return;
+    CursorTooltip.line2 = text;
+    CursorTooltip.color2 = color;
 }
 
 int Refuse(std::string_view reason) {
@@ -176,55 +175,6 @@ bool MayBeShotDown(const Unit& target) {
     return landlord != target.Owner && landlord != LocalPlayer;
 }
 
-// An attack waits for the end of the first peace, and on a nation at peace it begins a war. At a place it depends on
-// who is there.
-void WarnOfAttack(const UnitOrder& order) {
-    const Unit* target = order.target ? order.target : GetLiveHoveredHudUnit();
-    std::string words = FormatPeaceCountdownText();
-    auto add = [&](int text, int player) {
-        words += (words.empty() ? "" : ". ") + FormatText(GetUIString(text), PlayerTable[player].ResolvedName);
-    };
-    const int landlord = order.target ? -1 : GetStruckPlayer(order);
-    const bool isPartner = IsPlayer(landlord) && landlord != LocalPlayer && IsAlliedWith(LocalPlayer, landlord) &&
-                           !IsPermanentAllyOf(LocalPlayer, landlord);
-    const bool mayMeanWar = IsAnyoneKnownByHits(order.kind);
-    const std::string harmless = ExplainHarmlessAttack(GetOrderPreviews());
-    if (mayMeanWar && BeginsWar(target))
-        add(harmless.empty() && !MayBeShotDown(*target) ? MeansWarText : HitMeansWarText, target->Owner);
-    else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
-        add(HitMeansWarText, landlord);
-    if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) add(HitsBesiegersText, partner);
-    if (!words.empty()) ShowWarning(words);
-    if (!harmless.empty()) ShowWarning(harmless);
-    if (const Unit* own = FindOwnUnitStruck()) ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
-}
-
-// A base or a carrier sends whoever is armed against the unit, until that is destroyed.
-bool SendsNuclearWeapons(const OrderPreview& preview) {
-    const UnitOrder& attack = preview.orders.back();
-    const Unit* target = attack.target;
-    return target && !target->City && std::ranges::any_of(preview.unit->Hosted, [&](const HostedEntry& hosted) {
-               const Unit& guest = *hosted.unit;
-               return IsFlyingClass(guest.Type->UnitClass) && !HasConventionalWeaponAgainst(guest, *target) &&
-                      FindStrikeCapableType(guest, target, attack.point, {.includeHosted = false}) &&
-                      !AreWeaponsBanned(guest, guest.Missiles, target);
-           });
-}
-
-bool HoldsFire(const OrderPreview& preview) {
-    return AreWeaponsBanned(*preview.unit, preview.unit->Missiles, preview.orders.back().target);
-}
-
-// A place is attacked whoever stands there.
-void WarnOfFriend(const Unit* hovered) {
-    if (!hovered || !IsPlayer(hovered->Owner) || IsNotAlliedWith(LocalPlayer, hovered->Owner)) return;
-    const int text = IsUnitOwnedByLocalPlayer(*hovered) ? HitsOwnText : HitsPartnerText;
-    ShowWarning(FormatText(GetUIString(text), GetDisplayName(*hovered)));
-    CursorTooltip.color2 = PaletteRed;
-}
-
-int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
-
 // The left button shells a city or a base; who wants to have it uses the other one.
 bool CanTake(const Unit& unit, const Unit* target) {
     if (target && target->City && target->City->Taken.reference && target->BesiegedBy.Has(LocalPlayer)) return false;
@@ -244,13 +194,57 @@ std::string ExplainTaking(const Unit& target) {
     return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
 }
 
-void WarnOfNoReturn() {
-    if (const std::string lost = ExplainLackOfFuel(GetOrderPreviews()); !lost.empty()) ShowWarning(lost);
+// A place is attacked whoever stands there.
+void WarnOfFriend(const Unit* hovered) {
+    if (!hovered || !IsPlayer(hovered->Owner) || IsNotAlliedWith(LocalPlayer, hovered->Owner)) return;
+    const int text = IsUnitOwnedByLocalPlayer(*hovered) ? HitsOwnText : HitsPartnerText;
+    ShowWarning(FormatText(GetUIString(text), GetDisplayName(*hovered)));
 }
 
-void WarnOfFullHost() {
-    if (const std::string full = ExplainFullHost(GetOrderPreviews()); !full.empty()) ShowWarning(full);
+// On a nation at peace it begins a war. At a place it depends on who is there.
+void WarnOfAttack(const UnitOrder& order) {
+    const Unit* target = order.target ? order.target : GetLiveHoveredHudUnit();
+    auto warn = [](int text, int player) {
+        ShowWarning(FormatText(GetUIString(text), PlayerTable[player].ResolvedName));
+    };
+    const int landlord = order.target ? -1 : GetStruckPlayer(order);
+    const bool isPartner = IsPlayer(landlord) && landlord != LocalPlayer && IsAlliedWith(LocalPlayer, landlord) &&
+                           !IsPermanentAllyOf(LocalPlayer, landlord);
+    const bool mayMeanWar = IsAnyoneKnownByHits(order.kind);
+    const std::string harmless = ExplainHarmlessAttack(GetOrderPreviews());
+    if (mayMeanWar && BeginsWar(target))
+        warn(harmless.empty() && !MayBeShotDown(*target) ? MeansWarText : HitMeansWarText, target->Owner);
+    else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
+        warn(HitMeansWarText, landlord);
+    if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) warn(HitMeansWarText, partner);
+    const std::string taking = CanAnyoneSelectedTake(order.target) ? ExplainTaking(*order.target) : "";
+    if (!harmless.empty()) ShowWarning(taking.empty() ? harmless : taking);
+    if (const Unit* own = FindOwnUnitStruck()) ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
+    WarnOfFriend(GetLiveHoveredHudUnit());
+    ShowWarning(taking);
+    ShowWarning(FormatPeaceCountdownText());  // till then it waits
 }
+
+// A base or a carrier sends whoever is armed against the unit, until that is destroyed.
+bool SendsNuclearWeapons(const OrderPreview& preview) {
+    const UnitOrder& attack = preview.orders.back();
+    const Unit* target = attack.target;
+    return target && !target->City && std::ranges::any_of(preview.unit->Hosted, [&](const HostedEntry& hosted) {
+               const Unit& guest = *hosted.unit;
+               return IsFlyingClass(guest.Type->UnitClass) && !HasConventionalWeaponAgainst(guest, *target) &&
+                      FindStrikeCapableType(guest, target, attack.point, {.includeHosted = false}) &&
+                      !AreWeaponsBanned(guest, guest.Missiles, target);
+           });
+}
+
+bool HoldsFire(const OrderPreview& preview) {
+    return AreWeaponsBanned(*preview.unit, preview.unit->Missiles, preview.orders.back().target);
+}
+
+int Uses(UsageCounter counter) { return UsageCounters[static_cast<int>(counter)]; }
+
+void WarnOfNoReturn() { ShowWarning(ExplainLackOfFuel(GetOrderPreviews())); }
+void WarnOfFullHost() { ShowWarning(ExplainFullHost(GetOrderPreviews())); }
 
 // What the unit that is launched can do at its destination.
 int DescribeLaunch(const OrderPreview& preview) {
@@ -262,33 +256,33 @@ int DescribeLaunch(const OrderPreview& preview) {
     ShowTime(drives ? OverLandText : FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool attacks = IsStrike(preview);
-    WarnOfNoReturn();
-    WarnOfFullHost();
     if (attacks) WarnOfAttack(order);
+    WarnOfFullHost();
+    WarnOfNoReturn();
     if (attacks && AreWeaponsBanned(subject, subject.Missiles, target)) ShowWarning(GetUIString(HoldsFireText));
-    if (const std::string closed = ExplainClosedLand(preview.orders); !closed.empty()) ShowWarning(closed);
+    ShowWarning(ExplainClosedLand(preview.orders));
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });
-    if (carriesTroops && !order.opt.nested) CursorTooltip.line3 = GetUIString(LandTroopsText);
+    if (carriesTroops && !order.opt.nested) CursorTooltip.hint = GetUIString(LandTroopsText);
     if (!attacks) return target && target != &host && CanHostUnit(*target, subject) ? CursorReturn : CursorLaunch;
 
     // Nobody follows where he couldn't come back from.
     const bool othersFollow = FindStrikeCapableType(subject, target, order.point, {});
     if (IsFlyingClass(subject.Type->UnitClass) && IsCtrlDown())
-        CursorTooltip.line3 = GetUIString(othersFollow ? KeepsAttackingText : OnlyOneGoesText);
+        CursorTooltip.hint = GetUIString(othersFollow ? KeepsAttackingText : OnlyOneGoesText);
     else if (IsFlyingClass(subject.Type->UnitClass) && othersFollow &&
              Uses(UsageCounter::CtrlForContinousAttack) < KeepAttackingHintUses)
-        CursorTooltip.line3 = GetUIString(KeepAttackingHintText);
+        CursorTooltip.hint = GetUIString(KeepAttackingHintText);
     return CursorTarget;
 }
 
 // Each sends one of the same type.
 int DescribeLaunches() {
     const std::list<OrderPreview>& previews = GetOrderPreviews();
-    WarnOfNoReturn();
-    WarnOfFullHost();
     const auto strike = std::ranges::find_if(previews, IsStrike);
     if (strike != previews.end()) WarnOfAttack(strike->orders.back());
+    WarnOfFullHost();
+    WarnOfNoReturn();
     return CursorLaunch;
 }
 
@@ -340,18 +334,16 @@ int DescribePreview(const OrderPreview& preview, bool several) {
                 ShowTime(ArrivalText, EstimateTicksToStart(preview) + GetTicksToCover(unit, preview.route.total));
             if (order.kind == otGoto && !unit.Type->AutoReturn && CannotReturn(preview))
                 ShowWarning(GetUIString(NoReturnText));
-            if (const std::string closed = ExplainClosedGoal(unit, order.point); !closed.empty()) ShowWarning(closed);
+            ShowWarning(ExplainClosedGoal(unit, order.point));
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
             WarnOfAttack(order);
+            WarnOfNoReturn();
             if (std::ranges::any_of(GetOrderPreviews(), SendsNuclearWeapons)) ShowWarning(GetUIString(NuclearTooText));
-            if (CanAnyoneSelectedTake(order.target)) CursorTooltip.line3 = ExplainTaking(*order.target);
             if (std::ranges::all_of(GetOrderPreviews(), HoldsFire))
                 ShowWarning(GetUIString(HoldsFireText));
             else if (!several)
                 ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
-            WarnOfNoReturn();
-            WarnOfFriend(GetLiveHoveredHudUnit());
             return CursorTarget;
         case otFollow:
             return CursorFollow;
@@ -363,7 +355,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
             return CursorSubmerge;
         case otDisassemble:
             ShowTime(ArrivalText, EstimateTicksToStart(preview) + TimeToTicks(order.compl_));
-            CursorTooltip.line3 = GetUIString(RelocationText);
+            CursorTooltip.hint = GetUIString(RelocationText);
             if (!unit.LaunchedHosted.empty()) ShowWarning(GetUIString(AircraftOutText));
             return CursorDisassemble;
         case otBoard:
@@ -421,18 +413,12 @@ void TellOfChosenButton() {
     const HudPanelToggles& toggles = GetHudPanelToggles();
     const int command = GetArmedCommand(toggles);
     if (command < 0 || !toggles.open[command]) return;
-    const bool overOwn = hovered && IsUnitOwnedByLocalPlayer(*hovered);
+    if (hovered && IsUnitOwnedByLocalPlayer(*hovered) && GetMouseCursor() == CursorDisabled)
+        return ShowRefusal(GetUIString(StillOrdersText));
     const std::list<OrderPreview>& previews = GetOrderPreviews();
     const bool sendsMore = !previews.empty() && previews.back().orders.back().kind == otLaunchAircraft &&
                            (!selected->LaunchedHosted.empty() || HasOrderOfKind(*selected, otLaunchAircraft));
-    if (!overOwn && !sendsMore) return;
-    const std::string hint = GetUIString(overOwn ? StillOrdersText : SendsOneMoreText);
-    if (!CursorTooltip.line2.empty()) {
-        if (overOwn || CursorTooltip.line3.empty()) CursorTooltip.line3 = hint;
-        return;
-    }
-    CursorTooltip.line2 = hint;
-    CursorTooltip.color2 = PaletteHovered;
+    if (sendsMore) ShowWarning(GetUIString(SendsOneMoreText), PaletteHovered);
 }
 
 // Until the player has used them some times, orders that take a left click say so.
@@ -441,9 +427,8 @@ void FlashClickHint(int cursor) {
                                  : cursor == CursorFollow ? UsageCounter::LeftClickToFollow
                                                           : UsageCounter::LeftClickToLaunch;
     const bool takesClick = cursor == CursorTarget || cursor == CursorFollow || cursor == CursorLaunch;
-    if (!takesClick || Uses(counter) >= HintUses || !CursorTooltip.line2.empty()) return;
-    CursorTooltip.line2 = GetUIString(ClickHintText);
-    CursorTooltip.color2 = UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim;
+    if (takesClick && Uses(counter) < HintUses)
+        ShowWarning(GetUIString(ClickHintText), UITick / FlashTicks % 2 ? PaletteHovered : PaletteDim);
 }
 
 void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {

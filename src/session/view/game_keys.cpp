@@ -252,7 +252,6 @@ bool HandleNumberedHotkey(int action) {
         }
         PlaySoundEffect(ClickSound);
         AssignSelectionGroup(number);
-        TellOfOtherGroups(number);
     } else {
         return false;
     }

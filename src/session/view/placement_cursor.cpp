@@ -200,8 +200,7 @@ void PlaceUnitsAtCursor() {
     }
     IssueMoveOrderForUnits(drop.point.mapX, drop.point.mapY, unit, companions, drop.followed, drop.host);
     EndPlacement(true);
-    if (drop.host && !companions.empty())
-        CommentClick(FormatText(GetUIString(OneGoesAboardText), hudkit::NameOf(*type)));
+    if (drop.host && !companions.empty()) CommentClick(GetUIString(OneGoesAboardText));
 
     const UnitTypeCountList& reserve = GetCurrentWorld()->players[LocalPlayer].AvailableUnits;
     if (IsShiftDown() && companions.empty() && HasUnitTypeWithCount(reserve, type) &&

@@ -103,25 +103,25 @@ class StrikesAhead {
     template <class Hopeless, class IsGone>
     const PlanAssignment* Peek(Hopeless hopeless, IsGone isGone) {
         for (;;) {
-            while (!m_rest.empty() &&
-                   (hopeless(m_rest.front()) || MoveIfPutOff(m_rest.front()) || isGone(m_rest.front())))
-                Pop();
+            while (!m_rest.empty() && (hopeless(m_rest.front()) || isGone(m_rest.front()))) m_rest = m_rest.subspan(1);
             if (!m_rest.empty()) return &m_rest.front();
             if (m_batchesBegun == m_batches.size()) return nullptr;
             if (m_batchesBegun > 0) m_batches[m_batchesBegun - 1] = {};
             m_rest = m_batches[m_batchesBegun++];
         }
     }
-    void Pop() { m_rest = m_rest.subspan(1); }
+    PlanAssignment Take() {
+        const PlanAssignment first = m_rest.front();
+        m_rest = m_rest.subspan(1);
+        return first;
+    }
 
     // What spreads by itself goes to as many cities as it can before any gets it twice: the city's other strikes with
-    // this missile go behind all others. They are moved when the walk meets them.
+    // this missile go behind all others, each when its turn comes.
     void PutOffSameExposure(const Unit& city, const MissileType* missile) {
         m_latestBatch[&city][missile] = m_batches.size();
         m_batches.emplace_back();
     }
-
-  private:
     bool MoveIfPutOff(const PlanAssignment& strike) {
         const auto city = m_latestBatch.find(strike.target);
         if (city == m_latestBatch.end()) return false;
@@ -131,6 +131,7 @@ class StrikesAhead {
         return true;
     }
 
+  private:
     std::span<const PlanAssignment> m_rest;
     std::deque<std::vector<PlanAssignment>> m_batches;
     size_t m_batchesBegun = 0;
@@ -174,14 +175,16 @@ class LaunchSelection {
     }
 
     std::optional<PlanAssignment> TakeNext(StrikesAhead& ahead) {
-        if (m_usesLeft == 0) return std::nullopt;
-        const PlanAssignment* next =
-            ahead.Peek([this](const PlanAssignment& strike) { return m_spent[strike.use]; },
-                       [this](const PlanAssignment& strike) { return m_cities.TakeOutdated(strike); });
-        if (m_cities.HasBetterThan(next)) return m_cities.TakeBest();
-        if (!next) return std::nullopt;
-        ahead.Pop();
-        return *next;
+        while (m_usesLeft > 0) {
+            const PlanAssignment* next =
+                ahead.Peek([this](const PlanAssignment& strike) { return m_spent[strike.use]; },
+                           [this](const PlanAssignment& strike) { return m_cities.TakeOutdated(strike); });
+            const bool waited = m_cities.HasBetterThan(next);
+            if (!waited && !next) break;
+            const PlanAssignment strike = waited ? m_cities.TakeBest() : ahead.Take();
+            if (!ahead.MoveIfPutOff(strike)) return strike;
+        }
+        return std::nullopt;
     }
 
     // Missiles and free guests only get fewer: what a shooter couldn't do once, it never can.

@@ -486,9 +486,13 @@ TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {
 
     plan.SaturateAttack = false;
     plan.Targets.AllowedTypes = {MakeUnitTypeCount(CityUnitType, 0)};
-    const auto cities = planned();
-    EXPECT_EQ(cities.size(), 5u);
-    EXPECT_GE(std::set(cities.begin(), cities.end()).size(), 2u);
+    plan.Attackers.ToggleUnitType(Type("MissileSubmarine"), false);
+    for (float submarines : {0, 1, 2}) {
+        const auto cities = planned();
+        EXPECT_EQ(cities.size(), 5u);
+        EXPECT_EQ(std::set(cities.begin(), cities.end()).size(), 5u) << "beside submarines: " << submarines;
+        Add("MissileSubmarine", LocalPlayer, Near("London", 200, -500 + 50 * submarines));
+    }
 }
 
 TEST_F(Strikes, ABaseLaunchesItsAircraftInWaves) {

@@ -12,6 +12,7 @@
 #include "core/threads/world_slot.h"
 #include "net/network_frame.h"
 #include "net/network_session.h"
+#include "state/map/region.h"
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "state/units/unit_lookup.h"
@@ -99,6 +100,15 @@ void AimAtAllOthersAgain(StrategicPlan& plan) {
         if (subPlan->EnemyBitscale.Count() == 31) subPlan->EnemyBitscale = SubPlanSettings().EnemyBitscale;
 }
 
+// Without the regions that it was limited to, a plan would strike everywhere.
+bool NamesRegionOfAnotherMap(const StrategicPlan& plan) {
+    for (const auto& subPlan : plan.SubPlans)
+        for (const PlayerAIGroupCollection* units : {&subPlan->Attackers, &subPlan->Targets})
+            for (const PlayerAIGroupArea& area : units->Areas)
+                if (area.IsRegion() && area.Region < RemainingTerritory && !GetRegionByIndex(area.Region)) return true;
+    return false;
+}
+
 }  // namespace
 
 // ---- The section ----
@@ -158,6 +168,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Name = plan.Name;
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
+    if (NamesRegionOfAnotherMap(loaded)) return false;
     ForgetWaves(loaded);
     AimAtAllOthersAgain(loaded);
     plan.StopAll(false);

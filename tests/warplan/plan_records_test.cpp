@@ -82,9 +82,11 @@ PlayerAIGroupCollection PointPlusRadius 0.500000 0.250000 0.125000
     EXPECT_TRUE(ofAnother.SubPlans[0]->EnemyBitscale.Has(former));
     LocalPlayer = former;
 
+    std::string ofLargerMap = text;
+    ofLargerMap.replace(text.find("Region 258"), 10, "Region 200");
     for (const std::string& damaged : {text.substr(0, text.size() / 2), std::string("deleted "),
                                        std::string("SaveName \"x\" [STRATEGIC_PLAN] Name \"y\" Attack \"nobody\""),
-                                       text.substr(0, text.find("From 1")) + "From 2000000000"}) {
+                                       text.substr(0, text.find("From 1")) + "From 2000000000", ofLargerMap}) {
         PutUserFile("in.wp", damaged);
         EXPECT_FALSE(ReadPlanFile(plan, "in.wp")) << damaged;
         WritePlanFile(plan, "out.wp", "Plan \"B\"");

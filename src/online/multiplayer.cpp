@@ -221,7 +221,7 @@ bool RehostMultiplayerSave(const std::string& folder) {
         return false;
     }
     KeepOnlyOwnPeer();
-    NoteFirstGoodsAsGiven();  // a guest may have saved it
+    ResumeComputerPlayers();
     ContinueFromSnapshot();
     Session.AllowedTick = referenceWorld->tick;
     RollbackHeadWorld(referenceWorld->tick);

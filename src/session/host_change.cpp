@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ai/plans/tools.h"
+#include "ai/strategy/plans_and_invasions.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/clock.h"
 #include "core/log.h"
@@ -13,12 +15,22 @@
 #include "session/game_end.h"
 #include "session/head_world.h"
 #include "state/awaited_answers.h"
+#include "state/map/region.h"
+#include "state/relations.h"
+#include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/unit_place.h"
 #include "warplan/world_lock.h"
 
-void NoteFirstGoodsAsGiven() {
+void ResumeComputerPlayers() {
     for (Player& player : PlayerTable)
         if (player.AIStrategy) player.AIStrategy->InitialPointsDistributed = true;
+    for (const UnitNode& node : referenceWorld->units) {
+        AIStrategy* strategy = GetStrategy(node.unit->Owner);
+        const Region* region = GetRegion(*node.unit);
+        if (strategy && region && IsMainForce(*node.unit->Type) && IsAtWarWith(strategy->player, region->Owner))
+            ApproveInvasion(*strategy, *region);
+    }
 }
 
 // The game loop starts the simulation as soon as there is a head world.
@@ -30,7 +42,7 @@ static void TakeOver() {
     Session.PauseBarrierActive = false;
     TakeBackUnanswered(*referenceWorld);  // asked again, it counts once
     RebuildHeadWorld();
-    NoteFirstGoodsAsGiven();
+    ResumeComputerPlayers();
     TellOffers();
     AskNewHost();
 }

@@ -8,11 +8,13 @@
 #include "ai/plans/relocation.h"
 #include "ai/strategy/settings.h"
 #include "ai/strategy/war_assessment.h"
+#include "net/message_queue.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_settings.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/relation_changes.h"
+#include "session/host_change.h"
 #include "staged_forces.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
@@ -275,6 +277,21 @@ TEST_F(Missions, AWeakNeighbourIsInvadedAndLosesItsRegion) {
     for (int i = 0; i < 10; i++) Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Marseille"));
     EXPECT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Gallia; }, 100000));
     EXPECT_EQ(match.rules.Warnings(), "");
+}
+
+// Who would else call his troops back to defend him.
+TEST_F(Missions, AnInvasionGoesOnUnderANewHost) {
+    Attack(Adria);
+    for (const City* city : RegionOf("Rome").Cities) Form(Gallia, "TankGroup", {"Tank", "Tank"}, city->Position);
+    Put(Adria, "Infantry", At("Madrid"));
+    ApplyDueMessages();
+    BitStream snapshot;
+    WriteGameSnapshot(snapshot);
+    ResetWorldToEmpty();
+    ASSERT_TRUE(ReadGameSnapshot(snapshot));
+    Session.AllowedTick = referenceWorld->tick;
+    ChangeHost(GetOwnPeerId());
+    EXPECT_TRUE(RunUntil([] { return RegionOf("Rome").Owner == Gallia; }, 12000));
 }
 
 TEST_F(Missions, NewTroopsForAnInvasionStartAtHome) {

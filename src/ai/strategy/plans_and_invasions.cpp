@@ -141,10 +141,7 @@ auto* FindApproval(Approvals& approvals, int region) {
 
 void Approve(AIStrategy& strategy, const AIRegionMission& mission) {
     ForceRedeployForInvasion(mission);
-    const Region& region = *mission.Region;
-    std::vector<InvasionApproval>& approvals = strategy.ApprovedForInvasion;
-    approvals.insert(std::ranges::upper_bound(approvals, region.Index, {}, &InvasionApproval::id),
-                     {region.Index, region.Owner, InvasionApproval::GracePasses});
+    ApproveInvasion(strategy, *mission.Region);
     RequestReplan(strategy);
 }
 
@@ -357,6 +354,13 @@ void ChooseSatelliteOrbit(AIStrategy& strategy, int region, const UnitType& type
 
 bool IsRegionApproved(const AIStrategy& strategy, int region) {
     return FindApproval(strategy.ApprovedForInvasion, region) || IsListed(strategy.ForcedInvasionRegion, region);
+}
+
+void ApproveInvasion(AIStrategy& strategy, const Region& region) {
+    std::vector<InvasionApproval>& approvals = strategy.ApprovedForInvasion;
+    if (FindApproval(approvals, region.Index)) return;
+    approvals.insert(std::ranges::upper_bound(approvals, region.Index, {}, &InvasionApproval::id),
+                     {region.Index, region.Owner, InvasionApproval::GracePasses});
 }
 
 bool IsInvasionApprovalDue(const AIStrategy& strategy, int region) {

@@ -13,6 +13,7 @@ struct AIPlan;
 struct AIRegionMission;
 struct AIStrategy;
 struct AIStrategyDef;
+struct Region;
 struct Unit;
 
 // A strategy's bookkeeping of its plans and of the regions that it invades.
@@ -50,6 +51,7 @@ void ChooseSatelliteOrbit(AIStrategy& strategy, int region, const UnitType& type
 
 // Approved or forced.
 bool IsRegionApproved(const AIStrategy& strategy, int region);
+void ApproveInvasion(AIStrategy& strategy, const Region& region);
 // An approval is looked at again after some passes of the allocation.
 bool IsInvasionApprovalDue(const AIStrategy& strategy, int region);
 void CountDownInvasionApproval(AIStrategy& strategy, int region);

@@ -73,8 +73,7 @@ int FindHintOf(const DiplomaticOffer& offer) {
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
-constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693, MadeWayText = 3740,
-              OvertakenText = 3747;
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693;
 
 void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
     NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
@@ -82,19 +81,12 @@ void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    const int why = offer.WhyLapsed == LapsedForAnother    ? MadeWayText
-                    : offer.WhyLapsed == LapsedAsOvertaken ? OvertakenText
-                                                           : 0;
-    const std::string reason = why ? std::string(". ") + GetUIString(why) : "";
-    if (offer.OfferingSide == LocalPlayer) {
-        if (why && GetDiplomacyPanelPlayer() == offer.ReceivingSide) ShowOfferAnswerInPanel(offer.State, why);
-        return NoteFateOfOurOffer(offer, GetUIString(LapsedText) + reason);
-    }
+    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText));
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;
     for (const std::string& item : ListOfferItems(offer)) items += (items.empty() ? "" : "; ") + item;
     NoteInJournal(
-        FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items) + reason);
+        FormatText(GetUIString(TheirOfferLapsedText), hudkit::NameOf(PlayerTable[offer.OfferingSide]), items));
 }
 
 // Allies vote on a new partner before the one whom he asked has answered.
@@ -110,7 +102,7 @@ void TellAlliesWhoDeclined(const DiplomaticOffer& offer) {
 }
 
 void ShowAnswer(const DiplomaticOffer& offer) {
-    const bool timedOut = offer.State == OfferDeclined && offer.WhyLapsed == LapsedUnanswered;
+    const bool timedOut = offer.State == OfferDeclined && !offer.IsAnswered;
     if (offer.ReceivingSide == LocalPlayer && timedOut) return NoteLapse(offer);
     if (offer.OfferingSide != LocalPlayer) return TellAlliesWhoDeclined(offer);
     bool accepted = offer.State == OfferAccepted, countered = offer.State == OfferCountered;

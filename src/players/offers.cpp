@@ -153,21 +153,12 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
 
 // ---- The step ----
 
-bool HasPossibleItems(const DiplomaticOffer& offer) {
-    // Who threatens with war offers peace.
-    if (offer.StartWarIfRejected && IsAtWarWith(offer.OfferingSide, offer.ReceivingSide)) return false;
-    return AreOfferItemsPossible(offer.Requests, offer.ReceivingSide, offer.OfferingSide, true) &&
-           AreOfferItemsPossible(offer.Offers, offer.OfferingSide, offer.ReceivingSide, false);
-}
-
 bool IsPossibleInHeadWorld(DiplomaticOffer& offer) {
     const HeadWorldScope inHeadWorld;
     FollowAlliances(offer);
     const bool unasked = MustAskAlliesOf(offer, offer.OfferingSide) ||
                          (offer.State == OfferAccepted && offer.RequiresConfirmationFromAllies);
-    const bool possible = offer.IsStillPossible() && !unasked;
-    if (!possible && (unasked || !HasPossibleItems(offer))) offer.WhyLapsed = LapsedAsOvertaken;
-    return possible;
+    return offer.IsStillPossible() && !unasked;
 }
 
 // All hear that it was accepted when it takes effect: another one may have taken what it needs.
@@ -185,7 +176,6 @@ void CheckOpenOffer(const OfferRef& offer) {
     if (!IsPossibleInHeadWorld(*offer)) {
         SubmitOffer(*offer, CancelOffer);
     } else if (offer->TimeoutTick > 0 && offer->TimeoutTick < GetCurrentWorld()->tick) {
-        offer->WhyLapsed = LapsedUnanswered;
         SubmitOffer(*offer, DeclineOffer);
     } else if (PlayerTable[offer->ReceivingSide].AI) {
         Decide(offer);
@@ -208,7 +198,10 @@ bool DiplomaticOffer::IsStillPossible() const {
     if (CurrentDiplomacyOverride == DiplomacyFrozen) return true;
     if ((Requests.empty() && Offers.empty()) || State == OfferCancelled || OfferingSide == ReceivingSide) return false;
     if (!PlayerTable[OfferingSide].Active || !PlayerTable[ReceivingSide].Active) return false;
-    return HasPossibleItems(*this);
+    // Who threatens with war offers peace.
+    if (StartWarIfRejected && IsAtWarWith(OfferingSide, ReceivingSide)) return false;
+    return AreOfferItemsPossible(Requests, ReceivingSide, OfferingSide, true) &&
+           AreOfferItemsPossible(Offers, OfferingSide, ReceivingSide, false);
 }
 
 std::vector<OfferRef> GetOffers() {
@@ -345,7 +338,6 @@ void CancelOffersBeside(const DiplomaticOffer& accepted) {
         const bool isKept = offer->GlobalOfferID == accepted.GlobalOfferID ||
                             (offer->IsDemand() && !WantsOnlyPeaceThatIsAgreed(*offer, accepted));
         if (isKept || offer->State == OfferAccepted) continue;
-        offer->WhyLapsed = LapsedForAnother;
         SubmitOffer(*offer, CancelOffer);
         if (!DecidesGame()) offer->State = OfferCancelled;
     }
@@ -382,7 +374,6 @@ void HandleOfferStep(const OfferStep& step, int sender) {
             return;
         } else {
             offer->State = static_cast<int32_t>(action);
-            if (!DecidesGame()) offer->WhyLapsed = step.whyLapsed;
             if (action == CounterOffer && DecidesGame()) NoteCountered(*offer);
         }
     }

@@ -64,13 +64,6 @@ enum OfferAction : uint32_t {
     EnableOfferType = 7,
 };
 
-enum OfferLapse : uint8_t {
-    LapsedUnexplained = 0,
-    LapsedForAnother = 1,   // which a person has accepted
-    LapsedAsOvertaken = 2,  // something that it names can't be given any more
-    LapsedUnanswered = 3,   // which counts as a refusal
-};
-
 // What one player proposes to another. Offers belong to no world: each process keeps them all.
 struct DiplomaticOffer {
     static constexpr int NoAttackIfRejected = 2;
@@ -94,7 +87,7 @@ struct DiplomaticOffer {
     bool ForcedAccept = false;         // a computer player accepts without a thought
     int64_t TimeoutTick = -1;          // of the world
     int64_t NoticeTick = JustArrived;  // UI tick of its arrival; -1 once the receiver has looked at it
-    Relaxed<uint8_t> WhyLapsed = LapsedUnexplained;
+    bool IsAnswered = false;           // by the local player
 
     const OfferItem* FindOfferedItem(int type) const;
     bool RequestsItem(int type) const;

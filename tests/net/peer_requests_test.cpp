@@ -448,7 +448,7 @@ TEST(Treaties, NobodyGetsMoreOfAComputerPlayerThanByTheOffersOfHisPanel) {
     }
 }
 
-TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsWhy) {
+TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsOfIt) {
     for (const auto& [from, to] : {std::pair(0, 2), {2, 1}})
         SubmitOffer(MakeOffer(from, to, {{OfferIntelligence, -1}}, {}), SubmitNewOffer);
     const OfferRef ours = FindOfferFromTo(0, 2);
@@ -465,7 +465,6 @@ TEST_F(PeerRequests, WhomAGuestsAgreementCostsAnOfferHearsWhy) {
     delete std::exchange(headWorld, nullptr);
     for (const std::string& message : told) Receive(message, WireHost);
     EXPECT_EQ(elsewhere->State, OfferCancelled);
-    EXPECT_EQ(elsewhere->WhyLapsed, LapsedForAnother);
 }
 
 // The host's words may come together, and before the guest's world is as far as the host's.
@@ -484,6 +483,7 @@ TEST_F(PeerRequests, AGuestHearsWhoDeclinedAPartnershipAndWhatHasLapsed) {
     UpdateOffers();
 
     const std::vector<std::string> told = wire.sent;
+    EXPECT_EQ(told.back().size(), 9u) << "an answer ends behind the offer's number";
     ForgetOffers();
     EventLog.clear();
     ConnectWire(0, 1, true);

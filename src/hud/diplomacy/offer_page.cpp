@@ -519,7 +519,10 @@ void PressOfferButton(DiplomacyPanel& panel, OfferButton button) {
             AddAchievementProgress(DiplomatAchievement, 1);
             break;
         case DeclineOfferButton:
-            if (loaded) SubmitOffer(*loaded, DeclineOffer);
+            if (loaded) {
+                loaded->IsAnswered = true;
+                SubmitOffer(*loaded, DeclineOffer);
+            }
             TellTutorial("OFFER REJECTED", panel.player);
             MarkAchievementSet(DiplomatAchievement);
             break;
@@ -549,10 +552,7 @@ void ShowOfferAnswerInPanel(int state, int hint) {
     const bool countered = state == OfferCountered;
     DiplomacyPanel& panel = TheHud().diplomacy;
     panel.offer = {};
-    const int text = state == OfferAccepted    ? AcceptedText
-                     : countered               ? CounteredText
-                     : state == OfferCancelled ? OfferLapsedText
-                                               : DeclinedText;
+    const int text = state == OfferAccepted ? AcceptedText : countered ? CounteredText : DeclinedText;
     const std::string reason = hint ? GetUIString(hint) : "";
     const int size = FindFontSizeForWidth(reason, Sx(800), LargestSize, 2);
     TimedMessage& message = *ShowTimedMessage(GetUIString(text), reason, {}, size);

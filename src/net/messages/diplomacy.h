@@ -81,7 +81,6 @@ struct OfferStep {
     uint32_t action = 0;
     DeepPtr<DiplomaticOffer> offer{};  // a new one
     int32_t subject = 0;               // else the number of a known one, or a type of item that is switched on or off
-    uint8_t whyLapsed = 0;             // an OfferLapse; not sent where there is none
 
     void Form(MessageForm& form);
     void Receive(const MessageSender& sender);

@@ -218,11 +218,7 @@ void ChangeAgreement(int player, int other, int kind, bool on) {
 void OfferStep::Form(MessageForm& form) {
     form(action);
     form.Require(action <= EnableOfferType);
-    if (action != SubmitNewOffer) {
-        form(subject);
-        if (form.Writing() ? whyLapsed > 0 : form.Stream().BitsLeft() > 0) form(whyLapsed);
-        return;
-    }
+    if (action != SubmitNewOffer) return form(subject);
     if (!offer) offer = MakeDeep<DiplomaticOffer>();
     ExchangeOffer(form.Fields(), *offer);
 }
@@ -237,7 +233,6 @@ void SubmitOffer(const DiplomaticOffer& offer, uint32_t action) { SendOffer(offe
 void SendOffer(const DiplomaticOffer& offer, uint32_t action, bool request) {
     OfferStep step{.action = action, .subject = offer.GlobalOfferID};
     if (action == SubmitNewOffer) step.offer = MakeDeep<DiplomaticOffer>(offer);
-    if (action == CancelOffer || action == DeclineOffer) step.whyLapsed = offer.WhyLapsed;
     Say(std::move(step), request);
 }
 

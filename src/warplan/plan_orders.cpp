@@ -213,9 +213,9 @@ void ApplyComputation(PlayerAISubPlan& subPlan) {
     } else {
         subPlan.Obstacle = FindObstacle(subPlan);
     }
-    subPlan.Duration = subPlan.IsTimed() && subPlan.SimultaneousDestruction
+    subPlan.Duration = subPlan.InternalSync && subPlan.SimultaneousDestruction
                            ? SyncSimultaneousStrike(attackers)
-                           : SyncPlannedOrders(attackers, subPlan.IsTimed());
+                           : SyncPlannedOrders(attackers, subPlan.InternalSync);
     for (Unit* unit : attackers) {
         InsertWaits(*unit);
         AddWarStateOrder(*unit, strikes ? otAttack : otGoto);

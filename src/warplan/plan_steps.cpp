@@ -43,7 +43,7 @@ void KeepUpToDate(StrategicPlan& plan) {
         if (!subPlan->Poll()) continue;
         if (!running)
             subPlan->Command(PlayerAISubPlan::Refresh);
-        else if (subPlan->Started && subPlan->AutoContinue && !subPlan->IsTimed())
+        else if (subPlan->Started && subPlan->AutoContinue && !subPlan->InternalSync)
             subPlan->Command(PlayerAISubPlan::Continue);
     }
 }

@@ -165,7 +165,6 @@ void PlayerAISubPlan::ReadWaveTime(Parser& reader) {
     Elapsed = reader.ReadFloat();
     Duration = Behind(reader, "of").ReadFloat();
     if (reader.MatchKeyword("at")) StartTick = reader.ReadInt();
-    Untimed = reader.MatchKeyword("Untimed");
 }
 
 void PlayerAISubPlan::ReadUnitLists(Parser& reader) {
@@ -188,8 +187,8 @@ void PlayerAISubPlan::Write(FileStruct& file, bool withUnits) const {
     if (MaxPlanRange != UnlimitedPlanRange) file.Printf("  MaxPlanRange %f\n", MaxPlanRange);
     const bool beginsAnew = LacksOrders(*this);  // with the first tick after loading
     if (Started || beginsAnew)
-        file.Printf("  Started %f of %f at %lld%s\n", beginsAnew ? -TickTime : Elapsed, Duration,
-                    static_cast<long long>(Started ? StartTick : CurrentWorldTick()), Untimed ? " Untimed" : "");
+        file.Printf("  Started %f of %f at %lld\n", beginsAnew ? -TickTime : Elapsed, Duration,
+                    static_cast<long long>(Started ? StartTick : CurrentWorldTick()));
     if (!withUnits) return;
     WriteUnitRefList(file, "Attacker", Attacker);
     WriteUnitRefList(file, "Target", Target);

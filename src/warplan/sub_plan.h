@@ -70,7 +70,8 @@ struct SubPlanSettings {
     bool AllowsWeapons(const WeaponConfig& config) const;
     bool IsWithinRange(float km) const { return km <= MaxPlanRange || MaxPlanRange >= UnlimitedPlanRange; }
     void ApplyPlanType(bool resetPlayers);  // after a change of the type
-    bool IsComplex() const;                 // more than the simple form can show
+    void StrikeAtOnce() { InternalSync = SimultaneousDestruction = false; }
+    bool IsComplex() const;  // more than the simple form can show
     GatheredUnits GatherAttackerPreview() const;
     GatheredUnits GatherTargetPreview() const;
     // Some of these attackers, as what carries them isn't chosen.
@@ -85,7 +86,6 @@ struct SubPlanWave {
     float Elapsed = 0;  // below 0 until it may begin
     bool Started = false;
     int64_t StartTick = 0;
-    bool Untimed = false;  // everybody strikes at once, whatever the settings say
 };
 
 // One step of a strategic plan. It is carried out in waves: each is prepared, computed, turned into planned orders, and
@@ -129,7 +129,6 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
         return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
     }
     bool IsHeldBack() const { return Started && Elapsed < 0; }
-    bool IsTimed() const { return InternalSync && !Untimed; }
     void Command(Order command);
     void Prepare();
     void DispatchPlanning();

@@ -186,7 +186,7 @@ float GetTimeHeldBack(const PlayerAISubPlan& subPlan) {
 }
 
 void EndWave(SubPlanWave& wave) {
-    wave.Started = wave.Untimed = false;
+    wave.Started = false;
     wave.StartTick = 0;
     wave.Elapsed = 0;
 }
@@ -245,7 +245,7 @@ void PlayerAISubPlan::Tick(float dt) {
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        Untimed |= Duration > 0 || PlanType != StrikePlan;  // after the first strikes there is nobody to surprise
+        if (Duration > 0 || PlanType != StrikePlan) StrikeAtOnce();  // after the first strikes nobody is surprised
         Command(Continue);
     } else {
         EndWave(*this);

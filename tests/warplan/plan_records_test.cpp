@@ -113,20 +113,19 @@ TEST_F(Plans, OldSectionsBecomeOneSubPlanAndStrangeOnesDoNoHarm) {
 TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& strike = MakePlan({"MissileSubmarine"}, {"VirtualCity"});
-    strike.Untimed = true;
+    strike.StrikeAtOnce();
     Run(strike, PlayerAISubPlan::Restart);
     MakePlan({"Tank"}, {"AirBase"});
     strike.Duration = 0;  // the next wave follows
     Frames(100);
     const std::string before = TableText();
+    EXPECT_THAT(before, testing::ContainsRegex("  Started [0-9.]+ of [0-9.]+ at [0-9]+\n  Attacker [0-9]+\n"));
     ASSERT_NE(before.find("CurrentTarget"), std::string::npos);
     WriteWorldText("world.txt");
 
     match.LoadSave("world.txt");
     TakeCommand();
     EXPECT_EQ(TableText(), before);
-    EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->InternalSync) << "only the player changes it";
-    EXPECT_FALSE(ThePlans.Slots[0]->SubPlans[0]->IsTimed()) << "further waves would wait";
     EXPECT_TRUE(RunUntil([] { return !referenceWorld->missiles.empty(); }, 20000));
 }
 

@@ -136,6 +136,12 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     EXPECT_FALSE(plan.IsRunning());
     EXPECT_FALSE(HasOrderOfKind(silo, otAttack));
 
+    ChooseFromMenu(3);
+    game.RunTicks(40);
+    EXPECT_TRUE(plan.IsRunning());
+    EXPECT_FALSE(strike.InternalSync || strike.SimultaneousDestruction) << "the boxes show that nobody waits";
+    ChooseFromMenu(2);
+    game.RunTicks(40);
     ChooseFromMenu(1);
     EXPECT_FALSE(ThePlans.Slots[0]);
 }

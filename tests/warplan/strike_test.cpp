@@ -171,11 +171,10 @@ TEST_F(Strikes, WithoutFurtherWavesEverybodyStrikesOnce) {
     const int before = countMissiles();
     PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     plan.AutoContinue = false;
-    plan.Untimed = true;
+    plan.StrikeAtOnce();
     Run(plan, Continue);
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 4000));
     EXPECT_EQ(countMissiles(), before - 1);
-    EXPECT_TRUE(plan.IsTimed()) << "the next time it is timed again";
 }
 
 // Each time that the plan is brought up to date its orders lead to another place.
@@ -185,7 +184,7 @@ TEST_F(Strikes, LaunchersFireAtTargetsThatDrive) {
     Unit& tank = Add("Tank", enemy, Near("Warsaw", 0, 0));
     Reveal(tank);
     PlayerAISubPlan& plan = MakePlan({"MissileTruck"}, {"Tank"});
-    plan.Untimed = true;
+    plan.StrikeAtOnce();
     Run(plan, Continue);
     ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(truck, otStateUp); }));
     GiveOrder(tank, InitMoveOrder(Near("Warsaw", 0, 300)), true);
@@ -428,7 +427,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     Unit& submarine = Add("MissileSubmarine", LocalPlayer, Near("Madrid", -3000, 0));
     PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     StrategicPlan& plan = *ThePlans.Slots[0];
-    subPlan.Untimed = true;
+    subPlan.StrikeAtOnce();
     Run(subPlan, Continue);
     auto findVictim = [&] {
         const UnitOrder* attack = FindOrderOfKind(silo, otAttack);
@@ -449,7 +448,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_EQ(findVictim(), enemy);
     EXPECT_TRUE(submarine.CurrentOrder.empty());
     CancelPlanEdit();
-    EXPECT_FALSE(subPlan.IsTimed());
+    EXPECT_FALSE(subPlan.InternalSync);
     EXPECT_FALSE(subPlan.EnemyBitscale.Has(neutral));
 
     OpenPlanForEdit(plan);
@@ -596,6 +595,7 @@ TEST_F(Strikes, NoBomberIsToldToFlyWithMissilesThatOthersTake) {
     };
     EXPECT_TRUE(RunUntil(haveAllLeft, 40000)) << left.size();
     EXPECT_EQ(std::ranges::count(std::views::values(left), "Nuclear"), 2);
+    EXPECT_FALSE(plan.InternalSync || plan.SimultaneousDestruction) << "further waves wait for nobody";
 }
 
 TEST_F(Strikes, WhatArrivesOneSoonAfterAnotherLoadsEveryEmptyLauncher) {

@@ -61,7 +61,7 @@ void CommitPlanEdit() {
     for (const auto& subPlan : plan->SubPlans)
         if (ThePlans.PlanBackup && subPlan->PlaceInBackup >= 0)
             subPlan->ReleaseUnwanted(*ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)]);
-        else if (running && !subPlan->IsTimed())
+        else if (running && !subPlan->InternalSync)
             subPlan->Command(PlayerAISubPlan::Continue);  // a new part, which goes along with the others
     if (const auto nameBox = std::move(GetPanelState(*plan).nameBox)) plan->Rename(nameBox->text);
     GetPanelState(*plan).hover = {};

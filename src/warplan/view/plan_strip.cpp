@@ -174,7 +174,8 @@ void Edit(StrategicPlan& plan) {
 }
 
 void Start(StrategicPlan& plan, bool atOnce) {
-    for (const auto& subPlan : plan.SubPlans) subPlan->Untimed = atOnce;
+    for (const auto& subPlan : plan.SubPlans)
+        if (atOnce) subPlan->StrikeAtOnce();
     const int slot = GetPlanSlotIndex(plan);
     plan.CommandAll(PlayerAISubPlan::Continue);
     PlaySoundEffect(StartSound, true);

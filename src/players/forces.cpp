@@ -52,11 +52,10 @@ void CallOffStrikesOnCities(int loser) {
     }
 }
 
-void PardonEarlierShots(int player, int other) {
+void PardonFlights(const std::function<bool(int owner, const UnitOrder& flight)>& isPardoned) {
     for (const UnitNode& node : GetCurrentWorld()->missiles)
-        for (UnitOrder& flight : node.unit->CurrentOrder)
-            if (node.unit->Owner == player && flight.kind == otAttack && GetStruckPlayer(flight) == other)
-                flight.opt.isNoTreason = true;
+        if (const UnitOrder* flight = FindOrderOfKind(*node.unit, otAttack))
+            node.unit->IsPardoned |= isPardoned(node.unit->Owner, *flight);
 }
 
 bool HasForeignUnitsInTerritory(int player, int other, bool anyForLocal) {

@@ -21,6 +21,7 @@
 #include "state/war_stat.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/orders/new_orders.h"
 
 // The changes run once in each world; what lies outside the worlds follows one of them alone.
 
@@ -54,6 +55,11 @@ bool CanChangeRelation(int player, int other) {
 void BeginCeaseFire(const Pair& pair, int64_t ticks) {
     pair.Set(&PlayerWorldState::CeaseFire, GetCurrentWorld()->tick + ticks);
     pair.BothWays([](int player, int) { StateOf(player).blockedRecheckTick = 0; });
+}
+
+void PardonEarlierShots(int player, int other) {
+    PardonFlights(
+        [=](int owner, const UnitOrder& flight) { return owner == player && GetStruckPlayer(flight) == other; });
 }
 
 void EndWarBetween(const Pair& pair, int duration) {

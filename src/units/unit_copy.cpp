@@ -109,6 +109,7 @@ Unit* CopyUnit(Unit& source) {
     copy.HostedConfigs = source.HostedConfigs;
     copy.Delays = source.Delays;
     copy.LaunchedNuke = source.LaunchedNuke;
+    copy.IsPardoned = source.IsPardoned;
     copy.AttackReadiness = source.AttackReadiness;
     copy.AttackReadinessBase = source.AttackReadinessBase;
     copy.AircraftLaunchIndex = source.AircraftLaunchIndex;

@@ -23,9 +23,11 @@ class WorldWatch {
             if (decided == then->second.end()) continue;  // asked for since
             const State& other = decided->second;
             const float km = shown.place.DistanceTo(other.place) * KmPerRadian;
-            if (km > 0.01f || shown.power != other.power || shown.rounds != other.rounds)
-                m_difference = testing::PrintToString(std::tuple(shown.type, "tick", referenceWorld->tick, "km", km,
-                                                                 shown.power, other.power, shown.rounds, other.rounds));
+            if (km > 0.01f || shown.power != other.power || shown.rounds != other.rounds ||
+                shown.isPardoned != other.isPardoned)
+                m_difference =
+                    testing::PrintToString(std::tuple(shown.type, "tick", referenceWorld->tick, "km", km, shown.power,
+                                                      other.power, shown.rounds, other.rounds, shown.isPardoned));
         }
     }
     const std::string& FirstDifference() const { return m_difference; }
@@ -38,15 +40,17 @@ class WorldWatch {
         GlobePoint place;
         float power;
         int rounds;
+        bool isPardoned;
     };
     static std::map<uint32_t, State> Describe(const WorldState& world) {
         std::map<uint32_t, State> states;
-        for (const UnitNode& node : world.units) {
-            const Unit& unit = *node.unit;
-            int rounds = 0;
-            for (const MissileLoadEntry& entry : unit.Missiles) rounds += entry.Count;
-            states[unit.UID] = {unit.Type->Name, unit.Position, unit.power, rounds};
-        }
+        for (const UnitList* list : {&world.units, &world.missiles})
+            for (const UnitNode& node : *list) {
+                const Unit& unit = *node.unit;
+                int rounds = 0;
+                for (const MissileLoadEntry& entry : unit.Missiles) rounds += entry.Count;
+                states[unit.UID] = {unit.Type->Name, unit.Position, unit.power, rounds, unit.IsPardoned};
+            }
         return states;
     }
 

@@ -1,6 +1,5 @@
 #include "players/land/owner_changes.h"
 
-#include <map>
 #include <set>
 
 #include "core/threads/world_slot.h"
@@ -9,6 +8,7 @@
 #include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
+#include "players/forces.h"
 #include "players/land/ownership_jobs.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
@@ -102,70 +102,49 @@ void InstallOwners(MapStruct& map, std::unique_ptr<EncodedMapRaster> raster) {
     Happened.landChanged();
 }
 
-// The next shot at land that has changed hands would begin a war that nobody ordered, and so would one that is still in
-// the air. Both worlds stand at the same tick here.
-class AttacksOnLand {
-  public:
-    AttacksOnLand() {
-        ForEachInFlight([&](const Unit&, const UnitOrder& flight) { m_struck[&flight] = GetStruckPlayer(flight); });
-        RemoveIf([&](const Unit&, const UnitOrder& order) {
-            m_struck[&order] = GetStruckPlayer(order);
-            return false;
-        });
-    }
-    void EndThoseWithoutWar() {
-        RemoveIf([&](const Unit& unit, const UnitOrder& order) {
-            const int struck = GetStruckPlayer(order);
-            // Troops that were to take the city are still wanted there, and who has no weapon for it does no harm.
-            const bool lands = order.subject && (!IsFlyingClass(order.subject->Type->UnitClass) ||
-                                                 EvaluateWeaponRange(*order.subject, order.target, OwnWeapons) < 0);
-            if (lands && IsAlliedWith(unit.Owner, struck)) return false;
-            m_end = struck != unit.Owner ? TargetAtPeace : unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
-            return struck != m_struck[&order] && (order.target || IsPlayer(struck)) && !IsAtWarWith(unit.Owner, struck);
-        });
-    }
-    void PardonThoseInFlight() const {
-        ForEachInFlight([&](const Unit& missile, UnitOrder& flight) {
-            const int struck = GetStruckPlayer(flight);
-            if (struck != m_struck.at(&flight) && struck != missile.Owner && !IsAtWarWith(missile.Owner, struck))
-                flight.opt.isNoTreason = true;
-        });
-    }
+// Who gets the land or the city that the order strikes: -1 when it stays as it is, or falls to an enemy.
+int FindNextFriend(const OwnershipMapJob& job, int attacker, const UnitOrder& order) {
+    if (order.target && !order.target->City) return -1;
+    const int region = order.target ? order.target->City->RegionIndex : GetRegionIndexAtPoint(order.point);
+    int next = -1;
+    for (auto [changed, owner] : job.changes)
+        if (changed == region) next = owner;
+    return IsPlayer(next) && next != GetStruckPlayer(order) && !IsAtWarWith(attacker, next) ? next : -1;
+}
 
-  private:
-    static void ForEachInFlight(auto&& visit) {
-        for (WorldState* world : {referenceWorld, headWorld}) {
-            if (!world) continue;
-            const WorldScope scope(world);
-            for (const UnitNode& node : world->missiles)
-                for (UnitOrder& flight : node.unit->CurrentOrder)
-                    if (flight.kind == otAttack) visit(*node.unit, flight);
-        }
-    }
-    void RemoveIf(auto&& isOver) const {
-        for (WorldState* world : {referenceWorld, headWorld}) {
-            if (!world) continue;
-            const WorldScope scope(world);
-            for (const UnitNode& node : world->units) {
-                const auto removed = node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
-                    const bool atCity = order.target && order.target->City;
-                    const bool attacks = order.kind == otAttack || (order.kind == otLaunchAircraft && atCity);
-                    return attacks && (atCity || !order.target) && isOver(*node.unit, order);
-                });
-                if (removed > 0 && world->isHead) TellOfEnd(*node.unit);
-            }
-        }
-    }
-    void TellOfEnd(Unit& unit) const {
-        // What the head world has said before may still be on its way, and would bring the order back.
-        Tell(UnitPathAndOrders{&unit});
-        if (unit.CurrentOrder.empty() && IsHuman(unit.Owner))
-            SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, m_end);
-    }
+void EndAttacksOnFriends(const OwnershipMapJob& job, Unit& unit) {
+    OrdersEnd end = CarriedOut;
+    const auto removed = unit.CurrentOrder.remove_if([&](const UnitOrder& order) {
+        if (order.kind != otAttack && (order.kind != otLaunchAircraft || !order.target)) return false;
+        const int next = FindNextFriend(job, unit.Owner, order);
+        if (next < 0) return false;
+        // Troops that were to take the city are still wanted there, and who has no weapon for it does no harm.
+        const bool lands = order.subject && (!IsFlyingClass(order.subject->Type->UnitClass) ||
+                                             EvaluateWeaponRange(*order.subject, order.target, OwnWeapons) < 0);
+        if (lands && IsAlliedWith(unit.Owner, next)) return false;
+        end = next != unit.Owner ? TargetAtPeace : unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
+        return true;
+    });
+    if (removed == 0 || !InHeadWorld()) return;
+    // What the head world has said before may still be on its way, and would bring the order back.
+    Tell(UnitPathAndOrders{&unit});
+    if (unit.CurrentOrder.empty() && IsHuman(unit.Owner))
+        SendEventNotify(unit.Owner, OrdersDoneEvent, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, end);
+}
 
-    std::map<const UnitOrder*, int> m_struck;
-    OrdersEnd m_end = CarriedOut;  // of the order that was looked at last
-};
+// The next shot at land that changes hands would begin a war that nobody ordered, and so would one that is in the air.
+// Both worlds stand at the same tick here.
+void SpareNextOwners(const OwnershipMapJob& job) {
+    for (WorldState* world : {referenceWorld, headWorld}) {
+        if (!world) continue;
+        const WorldScope scope(world);
+        for (const UnitNode& node : world->units) EndAttacksOnFriends(job, *node.unit);
+        PardonFlights([&](int owner, const UnitOrder& flight) {
+            const int next = FindNextFriend(job, owner, flight);
+            return next >= 0 && next != owner;
+        });
+    }
+}
 
 using ChangedRegions = std::vector<std::pair<const Region*, int>>;  // with the old owner
 
@@ -219,15 +198,13 @@ void SetCityOwner(City& city, int owner) {
 
 void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRaster> raster) {
     ChangedRegions changed;
-    AttacksOnLand attacks;
+    SpareNextOwners(job);
     for (auto [index, owner] : job.changes)
         if (Region* region = GetRegionByIndex(index)) {
             changed.emplace_back(region, ApplyRegionOwnerChange(*region, owner, job));
             ChangeCities(*region, job.setsOriginalOwner);
         }
     InstallOwners(*CurrentMap, std::move(raster));
-    attacks.EndThoseWithoutWar();
-    attacks.PardonThoseInFlight();
     if (headWorld) GoRoundClosedLand(changed);
 
     if (!job.hasList) {

@@ -59,9 +59,7 @@ bool IsNoReasonForWar(const Unit& unit, const Unit* target) {
     if (unit.Type->DoesNotTriggerWarOnAttack || (unit.Host && unit.Host->Type->DoesNotTriggerWarOnAttack)) return true;
     if (!target) return false;
     if (target->Owner >= 0 && unit.Owner >= 0 && IsCeaseFireActive(unit.Owner, target->Owner)) return true;
-    if (unit.MissileType && !unit.CurrentOrder.empty() && unit.CurrentOrder.front().opt.isNoTreason &&
-        !IsAtWarWith(unit.Owner, target->Owner))
-        return true;
+    if (unit.IsPardoned && !IsAtWarWith(unit.Owner, target->Owner)) return true;
     return !target->Type->AttackIfDestroyed && !target->City && InAir(*target) &&
            GetTerritoryOwner(*target) != target->Owner && GetTerritoryOwner(unit) != unit.Owner;
 }

@@ -41,7 +41,7 @@ void AnswerIncomingMissile(const Unit& missile, int player) {
     if (GetProjectedValue(type, ProductionCostProperty, missile.Owner) <= 0 || !HasTriggerResponseExplosion(type))
         return;
     const UnitOrder& order = missile.CurrentOrder.front();
-    if (order.opt.isNoTreason && !IsAtWarWith(player, missile.Owner)) return;
+    if (missile.IsPardoned && !IsAtWarWith(player, missile.Owner)) return;
     if (order.kind != otAttack || GetTerritoryOwnerAt(order.point.mapX, order.point.mapY) != player) return;
     bool strategic = IsInAICategory(type, StrategicCategory);
     if (strategic) AddWarStatEvent(player, missile.Owner, StrategicMissileSeen);

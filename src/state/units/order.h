@@ -52,7 +52,6 @@ struct OrderOptions {
     bool replacesAttacks : 1 = false;  // always, whatever the weapons
     bool once : 1 = false;             // finished once the unit has fired
     bool retreatsAfter : 1 = false;    // the unit may change its form for it even when further orders follow
-    bool isNoTreason : 1 = false;      // of a missile: who is struck wasn't meant, or joined or got the land since
     // otAttack, otLaunchAircraft
     bool rebuildsMissile : 1 = false;  // a costly missile fired for it is queued for construction again
 

@@ -242,6 +242,8 @@ struct alignas(64) Unit {
     std::vector<GuestConfig> HostedConfigs;
     WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
     bool LaunchedNuke = false;
+    // Of a missile: who is struck wasn't meant, or joined or got the land since. Neither sent nor stored.
+    bool IsPardoned = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;
     int32_t AttackedByNukeCutoffTime = -1;

@@ -426,7 +426,7 @@ void SeparateWarheads(Unit& missile) {
         }
         Unit* warhead = LaunchMissile(&missile, &type, point, followed, aimed, way, -1, -1);
         if (!warhead) continue;
-        warhead->CurrentOrder.front().opt.isNoTreason = order.opt.isNoTreason;
+        warhead->IsPardoned = missile.IsPardoned;
         RotateVec3AboutAxis(warhead->HeadingNormal, warhead->Position.vector, GetSpreadOffset(i, count, outermost));
         if (!IsInTurnCircle(*warhead, point.vector, way * RadiansPerKm))
             warhead->HeadingNormal = warhead->TargetHeadingNormal =

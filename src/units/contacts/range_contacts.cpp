@@ -29,9 +29,8 @@ void File(Unit& about, Unit& holder, int slot, double time, int32_t parameter = 
 
 // Fired at others, or before those whom it strikes were partners of its owner.
 bool FliesAtPartners(const Unit& missile) {
-    if (!missile.MissileType || missile.CurrentOrder.empty()) return false;
-    const UnitOrder& flight = missile.CurrentOrder.front();
-    return flight.opt.isNoTreason && IsAlliedWith(missile.Owner, GetStruckPlayer(flight));
+    return missile.IsPardoned && !missile.CurrentOrder.empty() &&
+           IsAlliedWith(missile.Owner, GetStruckPlayer(missile.CurrentOrder.front()));
 }
 
 void ExamineEngagementRange(Unit& unit, Unit& other) {

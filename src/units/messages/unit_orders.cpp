@@ -370,6 +370,8 @@ void UnitPathAndOrders::Apply() {
         unit->SatelliteTraverseVector = satelliteVector;
     }
     unit->LastAttacked = std::move(attackers);
+    auto hasTarget = [](const OrderList& list) { return !list.empty() && list.front().target; };
+    if (unit->MissileType && hasTarget(unit->CurrentOrder) && !hasTarget(orders)) unit->IsPardoned = true;  // it fell
     TakeOrders(*unit, orders);
     if (HasRange(*unit)) unit->RangeLeft = rangeLeft;
     if (HasAttackDelay(*unit)) unit->AttackReadiness = attackReadiness;

@@ -256,6 +256,7 @@ void FireMissile::Apply() {
     Unit &launcher = *unit, &missile = *this->missile;
     WorldState& world = *GetCurrentWorld();
     EquipNewUnit(missile);
+    missile.IsPardoned = launcher.IsPardoned;
     BuildLaunchTrajectory(missile, static_cast<int8_t>(variant));
     PendingLaunchedMissiles.Remove(&missile);
     world.missiles.push_front({&missile, 0});

@@ -95,8 +95,8 @@ class FlightStep {
     void FollowTarget() {
         if (order.target && !IsOperational(*order.target)) {
             order.target = nullptr;
-            order.opt.isNoTreason = true;  // who else is there was never its target
-            AnnounceRoute(missile);        // the others learn of the loss later in their tick
+            missile.IsPardoned = true;  // who else is there was never its target
+            AnnounceRoute(missile);     // the others learn of the loss later in their tick
         }
         if (!order.target || StaysAt(*order.target, order.point)) return;
         const GlobePoint aim = LeadTarget(*order.target);

@@ -124,7 +124,6 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
             order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
         };
         bool possible = LeadsToPlace(unit, *order);
-        order->opt.isNoTreason = false;  // nobody says so of himself
         switch (order->kind) {
             case otStateUp:
             case otStateDown:

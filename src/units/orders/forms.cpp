@@ -41,7 +41,6 @@ void VisitOptions(OrderKind kind, OrderOptions& opt, Bit&& bit) {
             opt.exactly = bit(0x80, opt.exactly);
             break;
         case otAttack:
-            opt.isNoTreason = bit(0x04, opt.isNoTreason);
             opt.joinsAttacks = bit(0x08, opt.joinsAttacks);
             opt.replacesAttacks = bit(0x10, opt.replacesAttacks);
             opt.rebuildsMissile = bit(0x20, opt.rebuildsMissile);

@@ -14,7 +14,7 @@
 #include "nav/path_workers.h"
 #include "players/economy/economy.h"
 #include "players/land/ownership_jobs.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/rule_editing.h"
 #include "session/simulation_thread.h"
 #include "war_report.h"

@@ -21,7 +21,7 @@
 #include "rules/technologies/research.h"
 #include "script/script_context.h"
 #include "session/achievements.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/music_queries.h"
 #include "session/replay.h"
 #include "session/view/refusals.h"

@@ -9,7 +9,7 @@
 #include "net/network_session.h"
 #include "net/packet_inbox.h"
 #include "net/sender_account.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/player.h"
 
 constexpr uint64_t WireHost = 0x0110000100000001, WirePeer = 0x0110000100000002;

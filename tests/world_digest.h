@@ -22,7 +22,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/alliance.h"
 #include "state/awaited_answers.h"
 #include "state/map/city.h"

@@ -7,7 +7,7 @@
 #include "click.h"
 #include "core/text/tick_text.h"
 #include "net/messages/events.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/view/refusals.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_events.h"

@@ -266,7 +266,6 @@ void DrawRunningGame(GameHud& hud, bool pointerOverHud) {
     else
         DrawHudReduced(hud);
     DrawRadiationPulses(hud);
-    if (!IsNetworkGame()) TellOfSurrenders();
     DrawNews(hud);
     if (LocalPlayer >= 0 || IsEventLogShown()) DrawJournal(hud);
     DrawChat(hud);

@@ -4,10 +4,12 @@
 #include <utility>
 #include <vector>
 
+#include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
+#include "session/journal/log.h"
 #include "warplan/view/plan_editing.h"
 
 using namespace hudkit;
@@ -18,14 +20,22 @@ constexpr int ShownTicks = 240, NewsFadeTicks = 40, PatienceTicks = 600;
 constexpr int NewsTextSize = 3;
 
 struct News {
+    const EventLogEntry* entry;  // that it shows, else a text of its own
     std::string text;
     Color lamp;
     NewsOf whom;
-    int64_t arrival;
+    int64_t arrival = UITick;
     int64_t expiry = 0;  // 0 until it is shown
     int count = 1;
+    bool explainsPause = false;
 };
 std::vector<News> All;  // in the order in which they are shown
+
+std::string GetText(const News& news) {
+    constexpr int PausedText = 3675;
+    if (!news.entry) return news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
+    return news.explainsPause ? FormatText(GetUIString(PausedText), news.entry->text) : news.entry->text;
+}
 
 struct NewsPlace {
     float left, right, centreX, y;
@@ -51,7 +61,7 @@ NewsPlace FindPlace(const GameHud& hud) {
 // Gives the height.
 float DrawCard(const News& news, const NewsPlace& place, float y) {
     const float alpha = std::clamp(float(news.expiry - UITick) / NewsFadeTicks, 0.f, 1.f);
-    const std::string text = news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
+    const std::string text = GetText(news);
     const float lampWidth = Sx(8), margin = Sx(20), edge = Sx(24), lineHeight = LineHeight(NewsTextSize);
     const float room = std::min(place.right - place.left - 2 * edge, Sx(1400)) - 2 * margin - lampWidth;
     const int size = FindFontSizeForWidth(text, room, NewsTextSize, 2);
@@ -79,14 +89,23 @@ static void ProlongNews(News& news) {
     if (news.expiry) news.expiry = UITick + ShownTicks;
 }
 
+// Ours come first.
+static void Add(const News& news) {
+    const auto place = news.whom == NewsOf::Us ? std::ranges::find(All, NewsOf::Others, &News::whom) : All.end();
+    All.insert(place, news);
+}
+
 void ShowNews(const std::string& text, const Color& lamp, NewsOf whom) {
     const auto same = std::ranges::find(All, text, &News::text);
-    if (same != All.end()) {
-        same->count++;
-        return ProlongNews(*same);
-    }
-    const auto place = whom == NewsOf::Us ? std::ranges::find(All, NewsOf::Others, &News::whom) : All.end();
-    All.insert(place, {text, lamp, whom, UITick});
+    if (same == All.end()) return Add({nullptr, text, lamp, whom});
+    same->count++;
+    ProlongNews(*same);
+}
+
+void ShowNews(const EventLogEntry* entry, const Color& lamp) {
+    if (!entry) return;
+    const auto same = std::ranges::find(All, entry, &News::entry);
+    same == All.end() ? Add({entry, "", lamp, NewsOf::Us}) : ProlongNews(*same);
 }
 
 bool AddToNews(const std::string& beginning, const std::string& more) {
@@ -101,20 +120,15 @@ void WithdrawNews(const std::string& text) {
     std::erase_if(All, [&](const News& news) { return news.text == text; });
 }
 
-static std::string PauseNews;
-
-void ShowPauseNews(const std::string& text) {
-    WithdrawPauseNews();
-    ShowNews(PauseNews = text, PaletteSand, NewsOf::Us);
-    const auto it = std::ranges::find(All, text, &News::text);
-    std::rotate(All.begin(), it, it + 1);  // it explains what the player sees just now
+void ShowPauseNews(const EventLogEntry* reason) {
+    std::erase_if(All, [&](const News& news) { return news.explainsPause || (reason && news.entry == reason); });
+    constexpr int StandsStillText = 3685;
+    News news{reason, reason ? "" : GetUIString(StandsStillText), PaletteSand, NewsOf::Us};
+    news.explainsPause = true;
+    All.insert(All.begin(), news);  // it explains what the player sees just now
 }
 
-void RewordPauseNews(const std::string& text, const std::string& newText) {
-    if (text == PauseNews) ShowPauseNews(newText);
-}
-
-void WithdrawPauseNews() { WithdrawNews(std::exchange(PauseNews, {})); }
+void WithdrawPauseNews() { std::erase_if(All, &News::explainsPause); }
 
 void ClearNews() { All.clear(); }
 

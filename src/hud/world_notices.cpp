@@ -9,7 +9,6 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/threads/thread_settings.h"
-#include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "graph/color.h"
 #include "graph/lazy_image.h"
@@ -17,26 +16,20 @@
 #include "hud/diplomacy/offer_composition.h"
 #include "hud/diplomacy/panel.h"
 #include "hud/hud_drawing.h"
-#include "hud/hud_skin.h"
 #include "hud/news.h"
 #include "hud/score_panel.h"
 #include "net/network_session.h"
 #include "players/offers.h"
 #include "players/vote_results.h"
 #include "players/votes.h"
-#include "rules/explosions/explosion_type.h"
 #include "seams/turns.h"
-#include "session/event_monitor.h"
-#include "state/map/map_struct.h"
+#include "session/journal/log.h"
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/player_kind.h"
-#include "state/relations.h"
-#include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "ui/message_popup.h"
-#include "units/unit_queries.h"
 
 namespace {
 
@@ -45,7 +38,8 @@ constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
     constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
-    const bool owned = region.IsOwned(), wasOurs = oldOwner == LocalPlayer, isOurs = region.Owner == LocalPlayer;
+    auto isUs = [](int player) { return IsPlayer(player) && player == LocalPlayer; };
+    const bool owned = region.IsOwned(), wasOurs = isUs(oldOwner), isOurs = isUs(region.Owner);
     const int text = !owned                         ? DestroyedText
                      : ceded                        ? CededText
                      : wasOurs                      ? LostText
@@ -56,9 +50,7 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
                                           : CityColors.neutral;
     const std::string news =
         FormatText(GetUIString(text), region.DisplayName, nameOf(text == TakenText ? oldOwner : region.Owner));
-    const bool concernsUs = LocalPlayer >= 0 && (wasOurs || isOurs);
-    if (concernsUs) NoteInJournal(news);
-    ShowNews(news, lamp, concernsUs ? NewsOf::Us : NewsOf::Others);
+    wasOurs || isOurs ? ShowNews(NoteInJournal(news), lamp) : ShowNews(news, lamp, NewsOf::Others);
 }
 
 // How far it was from what a computer player would take, which only the process knows where he thinks.
@@ -75,13 +67,13 @@ int FindHintOf(const DiplomaticOffer& offer) {
 
 constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693;
 
-void NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
-    NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
+const EventLogEntry* NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
+    return NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));
 }
 
 // Whoever looks for an offer later finds here what became of it.
 void NoteLapse(const DiplomaticOffer& offer) {
-    if (offer.OfferingSide == LocalPlayer) return NoteFateOfOurOffer(offer, GetUIString(LapsedText));
+    if (offer.OfferingSide == LocalPlayer) NoteFateOfOurOffer(offer, GetUIString(LapsedText));
     if (offer.ReceivingSide != LocalPlayer) return;
     std::string items;
     for (const std::string& item : ListOfferItems(offer)) items += (items.empty() ? "" : "; ") + item;
@@ -97,8 +89,7 @@ void TellAlliesWhoDeclined(const DiplomaticOffer& offer) {
     if (!isPartnership || !haveAgreed || offer.State != OfferDeclined) return;
     const std::string news = FormatText(GetUIString(NoPartnersText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]),
                                         hudkit::NameOf(PlayerTable[offer.OfferingSide]));
-    NoteInJournal(news);
-    ShowNews(news, WarColour, NewsOf::Us);
+    ShowNews(NoteInJournal(news), WarColour);
 }
 
 void ShowAnswer(const DiplomaticOffer& offer) {
@@ -111,13 +102,9 @@ void ShowAnswer(const DiplomaticOffer& offer) {
                                            : countered ? 3252
                                                        : 3158) +
                                (hint ? std::string(". ") + GetUIString(hint) : std::string());
-    NoteFateOfOurOffer(offer, answer);
+    const EventLogEntry* news = NoteFateOfOurOffer(offer, answer);
     if (GetDiplomacyPanelPlayer() == offer.ReceivingSide) return ShowOfferAnswerInPanel(offer.State, hint);
-    ShowNews(FormatText("%s: %s", hudkit::NameOf(PlayerTable[offer.ReceivingSide]), answer),
-             accepted    ? PaletteGood
-             : countered ? PaletteWarning
-                         : WarColour,
-             NewsOf::Us);
+    ShowNews(news, accepted ? PaletteGood : countered ? PaletteWarning : WarColour);
 }
 
 constexpr int NewVoteText = 3237;
@@ -131,38 +118,15 @@ void AnnounceVote(const DiplomaticVote& vote) { ShowNews(TellOfVote(vote, NewVot
 void AnnounceResult(const DiplomaticVote& vote) {
     constexpr int WaitsForUsText = 4746;
     WithdrawNews(TellOfVote(vote, NewVoteText));
-    std::string news = TellOfVote(vote, vote.passed ? 2339 : 2340);
-    if (vote.passed && vote.type == VoteAdmitPartner && vote.proposer == LocalPlayer && FindAwaitedOffer(vote)) {
-        news = FormatText(GetUIString(WaitsForUsText), news);
-        NoteInJournal(news);
-    }
+    const std::string news = TellOfVote(vote, vote.passed ? 2339 : 2340);
+    if (vote.passed && vote.type == VoteAdmitPartner && vote.proposer == LocalPlayer && FindAwaitedOffer(vote))
+        return ShowNews(NoteInJournal(FormatText(GetUIString(WaitsForUsText), news)), PaletteGood);
     ShowNews(news, vote.passed ? PaletteGood : WarColour, NewsOf::Us);
-}
-
-std::string ExplainPause(const EventLogEntry& reason) {
-    constexpr int PausedText = 3675;
-    return FormatText(GetUIString(PausedText), reason.text);
 }
 
 // Whoever presses the space bar now would let time run again.
 void TellWhyGamePauses(const Unit*) {
-    if (EventLog.empty() || IsPlayerPausing(LocalPlayer)) return;
-    ShowPauseNews(ExplainPause(GetLatestNews()));
-}
-
-void TellWhoStruck(const StrikeFacts& strike, const Unit& city, int) {
-    if (InHeadWorld()) return;
-    EventLogEntry* news = FindNewsOfStrike(*city.City);
-    if (!news) return;
-    const std::string before = ExplainPause(*news);
-    AddStriker(*news, strike);
-    RewordPauseNews(before, ExplainPause(*news));
-}
-
-void TellOfNuclearBlast(const StrikeFacts& strike, const GlobePoint& place) {
-    constexpr int NuclearBlastText = 3714;
-    if (InHeadWorld()) return;
-    NoteInJournal(FormatText(GetUIString(NuclearBlastText), hudkit::NameOf(PlayerTable[strike.attacker])), place);
+    if (!IsPlayerPausing(LocalPlayer)) ShowPauseNews(&GetLatestNews());
 }
 
 void PlaySoundOfEvent(EventCode& code) {
@@ -172,17 +136,13 @@ void PlaySoundOfEvent(EventCode& code) {
     PlayWorldSignal(code.sound);
 }
 
-constexpr int SurrendersText = 2926;
-ByPlayer<int64_t> ToldSurrenders{};  // until when they stand there
-
-// What a saved game brings along is old news.
-void ForgetOldSurrenders() {
-    for (int player = 0; player < PlayerCount; player++) ToldSurrenders[player] = PlayerTable[player].SurrenderTick;
-}
-
-void NoteSurrender(int player) {
-    if (!InHeadWorld() && player != LocalPlayer)
+// In a network game it stands among the notices about the players.
+void TellOfSurrender(int player) {
+    constexpr int SurrendersText = 2926;
+    if (player == LocalPlayer) return;
+    const EventLogEntry* news =
         NoteInJournal(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])));
+    if (!IsNetworkGame()) ShowNews(news, PlayerTable[player].CurrentColor);
 }
 
 std::vector<std::function<void()>> ScriptsWait;  // until the player has answered a question
@@ -222,26 +182,7 @@ void LetScriptsSpeak(int) {
     for (const auto& say : std::exchange(ScriptsWait, {})) say();
 }
 
-// Whoever bombs a city that a partner besieges hits him too.
-void TellOfTreason(int attacker, int victim) {
-    constexpr int WeHitPartnerText = 3781, PartnerHitUsText = 3782;
-    if (InHeadWorld() || !IsAlliedWith(attacker, victim)) return;
-    if (attacker == LocalPlayer)
-        NoteInJournal(FormatText(GetUIString(WeHitPartnerText), hudkit::NameOf(PlayerTable[victim])));
-    else if (victim == LocalPlayer)
-        NoteInJournal(FormatText(GetUIString(PartnerHitUsText), hudkit::NameOf(PlayerTable[attacker])));
-}
-
 }  // namespace
-
-void TellOfSurrenders() {
-    for (int player = 0; player < PlayerCount; player++) {
-        const int64_t until = PlayerTable[player].SurrenderTick;
-        if (until <= UITick || std::exchange(ToldSurrenders[player], until) == until || player == LocalPlayer) continue;
-        ShowNews(FormatText(GetUIString(SurrendersText), hudkit::NameOf(PlayerTable[player])),
-                 PlayerTable[player].CurrentColor, NewsOf::Us);
-    }
-}
 
 void ListenForWorldNotices() {
     Happened.regionChangesHands.Tell(AnnounceRegion);
@@ -249,33 +190,17 @@ void ListenForWorldNotices() {
     Happened.offerLapsed.Tell(NoteLapse);
     Happened.offerAnswered.Tell(NoteEndOfOffer);
     Happened.offerLapsed.Tell(NoteEndOfOffer);
-    Happened.sideSurrendered.Tell(NoteSurrender);
-    Happened.worldsOpened.Tell(ForgetOldSurrenders);
-    Happened.reserveDeploys.Tell([](const Unit& unit) {
-        constexpr int DeployedText = 3690;
-        NoteInJournal(FormatText(GetUIString(DeployedText), hudkit::NameOf(*unit.Type)), unit.Position);
-    });
-    Happened.peopleKilled.Tell(TellWhoStruck);
-    Happened.unitKilled.Tell(NoteDeath);
-    Happened.allyStruck.Tell(TellOfTreason);
-    Happened.nuclearBlast.Tell(TellOfNuclearBlast);
+    Happened.sideSurrendered.Tell(TellOfSurrender);
     Happened.voteAwaited.Tell(AnnounceVote);
     Happened.voteEnded.Tell(AnnounceResult);
     Happened.missilesOrdered.Tell([] { ShowNews(GetUIString(2630), PaletteCold, NewsOf::Us); });
-    Happened.noPortInReach.Tell([](const Unit& ship) {
-        constexpr int NoPortText = 4974;
-        NoteInJournal(FormatText(GetUIString(NoPortText), GetDisplayName(ship)));
-    });
-    Happened.peaceStopsPlan.Tell([](const std::string& plan, int player) {
-        constexpr int PlanStopsText = 4730;
-        NoteInJournal(FormatText(GetUIString(PlanStopsText), plan, hudkit::NameOf(PlayerTable[player])));
-    });
     Happened.scriptSpeaks.Tell(ShowScriptMessage);
     Happened.frameStepped.Tell(LetScriptsSpeak);
     Happened.gameEnded.Tell([] { ScriptsWait.clear(); });
     Happened.worldsClosing.Tell([] { ScriptsWait.clear(); });
 
     Happened.journalPauses.Tell(TellWhyGamePauses);
+    Happened.journalCleared.Tell(ClearNews);
     Happened.journalSounds.Tell(PlaySoundOfEvent);
     Happened.warheadsAreComing.Tell([] { PlayWorldSignal(WarheadsSound); });
     Happened.speedChosen.Tell([](int speed) {

@@ -4,4 +4,3 @@
 
 void ListenForDiplomacyNotices();
 void ListenForWorldNotices();
-void TellOfSurrenders();  // in a game without other players; asked in every frame

@@ -20,7 +20,7 @@
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
-#include "session/event_files.h"
+#include "session/journal/files.h"
 #include "session/loading.h"
 #include "session/peers.h"
 #include "state/game_parameters.h"

@@ -12,7 +12,6 @@ struct AIMapSurvey;
 struct DiplomaticOffer;
 struct DiplomaticVote;
 struct EventCode;
-struct EventLogEntry;
 struct ExplosionType;
 struct GlobePoint;
 struct LightDamageArea;
@@ -131,8 +130,8 @@ struct WorldEvents {
 
     // ---- Scripts and the journal ----
     Event<const ScriptMessage&> scriptSpeaks;
-    Event<const EventLogEntry*> journalConcerned;  // something came that might stand in it; null where it doesn't
-    Event<const Unit*> journalPauses;              // an entry stops the game, for a unit of the local player or none
+    Event<> journalConcerned;          // something came that might stand in it
+    Event<const Unit*> journalPauses;  // an entry stops the game, for a unit of the local player or none
     Event<EventCode&> journalSounds;
     Event<> journalCleared;
 

@@ -9,7 +9,7 @@
 #include "players/economy/production.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/map/city.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "hud/game_hud.h"
 #include "net/messages/diplomacy.h"
 #include "rules/units/values.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
 #include "session/replay.h"

@@ -27,7 +27,7 @@
 #include "platform/lan_lobby.h"
 #include "players/land/ownership_jobs.h"
 #include "render/tile_streaming.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/game_speed.h"
 #include "session/loading.h"
 #include "session/replay.h"

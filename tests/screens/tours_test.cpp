@@ -7,7 +7,7 @@
 #include "players/surrender.h"
 #include "remote_wire.h"
 #include "rules/units/states.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/view/order_input.h"
 #include "state/alliance.h"
 #include "state/relations.h"

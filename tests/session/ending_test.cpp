@@ -5,7 +5,7 @@
 #include "online/lobby_layer.h"
 #include "online/user_management.h"
 #include "own_loopback.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/map/region.h"
 #include "units/sieges/siege.h"
 

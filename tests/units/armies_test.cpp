@@ -1,5 +1,5 @@
 #include "net/messages/events.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/simulation_thread.h"
 #include "session/view/order_input.h"
 #include "state/units/route.h"

@@ -13,7 +13,7 @@
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/units/availability.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/view/order_input.h"
 #include "session/view/refusals.h"
 #include "state/units/route.h"

@@ -1,6 +1,6 @@
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/units/unit_group.h"
 #include "state/world_events.h"
 #include "units/hosting/hosting.h"

@@ -8,7 +8,7 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "session/view/refusals.h"
 #include "state/map/region.h"
 #include "state/units/route.h"

@@ -7,7 +7,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/units.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/map/city.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"

@@ -11,7 +11,7 @@
 #include "hud/news.h"
 #include "hud/score_panel.h"
 #include "hud/world_notices.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
@@ -100,15 +100,6 @@ Notice ChangeNotice(int relation, int player, int other) {
     }
 }
 
-// Of wars and of their end the journal tells by itself; not that they end a partnership, or that one begins.
-void NoteChange(int relation, int player, int other, const std::string& text) {
-    const bool endsWar = other >= 0 && IsAtWarWith(player, other);
-    if (relation == RelationWar && player != LocalPlayer && IsAlliedWith(player, other))
-        NoteInJournal(FormatText(GetUIString(LeavesUsText), NameOfNation(player)));
-    else if (relation != RelationWar && !(relation == RelationPeace && endsWar))
-        NoteInJournal(text);
-}
-
 void ShowAgreementNotice(int text, Color color, int kind, int player, int other, bool before) {
     if (InHeadWorld() || !IsPlayer(player) || !IsPlayer(other) || kind < 0 || kind >= AgreementKinds) return;
     if (other == LocalPlayer) std::swap(player, other);
@@ -128,16 +119,16 @@ void ShowRelationChange(int relation, int player, int other) {
         leaves ? LeavingNotice(player, other, relation == AllianceIsBetrayed) : ChangeNotice(relation, player, other);
     if (notice.sound) PlaySoundEffect(notice.sound, true, true);
     if (notice.text.empty()) return;
-    ShowNews(notice.text, notice.lamp, notice.whom);
-    if (notice.whom == NewsOf::Us) NoteChange(relation, player, other, notice.text);
+    // Of wars and of their end the journal tells by itself.
+    const bool isWar = relation == RelationWar || (relation == RelationPeace && IsAtWarWith(player, other));
+    notice.whom == NewsOf::Us && !isWar ? ShowNews(NoteInJournal(notice.text), notice.lamp)
+                                        : ShowNews(notice.text, notice.lamp, notice.whom);
 }
 
 void ShowPartnerLost(int player, int other) {
     if (other == LocalPlayer) std::swap(player, other);
     if (player != LocalPlayer || !IsActivePlayer(other)) return;
-    const std::string text = FormatText(GetUIString(LeavesUsText), NameOfNation(other));
-    ShowNews(text, PaletteWarning, NewsOf::Us);
-    NoteInJournal(text);
+    ShowNews(NoteInJournal(FormatText(GetUIString(LeavesUsText), NameOfNation(other))), PaletteWarning);
 }
 
 void ShowAgreementMade(int kind, int player, int other) {

@@ -20,10 +20,10 @@
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/events.h"
 #include "net/messages/pause.h"
-#include "session/event_monitor.h"
 #include "session/game_sounds.h"
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
+#include "session/journal/log.h"
 #include "session/view/camera_focus.h"
 #include "state/map/city.h"
 #include "state/player.h"
@@ -204,8 +204,7 @@ void DrawEntries(const Box& list) {
 }
 
 void SayThatTimeStands() {
-    constexpr int StandsStillText = 3685;
-    if (IsLocalPlayerPausing()) ShowPauseNews(GetUIString(StandsStillText));
+    if (IsLocalPlayerPausing()) ShowPauseNews(nullptr);
 }
 
 bool MayUseLog(bool click) { return CheckTutorialControlAllowed(TutorialControl::Journal, click); }
@@ -313,7 +312,7 @@ float ScrollEventLog(float amount) {
 
 Color GetEventColour(const EventLogEntry& entry, const Color& usual) {
     const EventCode* code = FindEventCode(entry.code);
-    return code && code->ownLoss ? WarColour : usual;
+    return code && code->manner & EventKind::Loss ? WarColour : usual;
 }
 
 void DrawEventLogBehindReserve() {

@@ -28,6 +28,7 @@
 #include "render/map_render.h"
 #include "render/path_images.h"
 #include "render/unit_display.h"
+#include "session/journal/log.h"
 #include "session/view/camera_focus.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/loading_screen.h"
@@ -92,8 +93,8 @@ void ListenForHud() {
     Happened.landChanged.Tell(ResetScrollInput);
 }
 
-void ListenForJournal() {
-    Happened.journalConcerned.Tell([](const EventLogEntry*) { ForgetAutoPausedUnit(); });
+void ListenForLogPanel() {
+    Happened.journalConcerned.Tell(ForgetAutoPausedUnit);
     Happened.resumed.Tell(ForgetAutoPausedUnit);
     Happened.journalPauses.Tell(OpenEventLogForPause);
     Happened.journalCleared.Tell(ResetEventLogPanel);
@@ -127,6 +128,7 @@ void ListenToWorld() {
     ListenForLoading();
     ListenForHud();
     ListenForJournal();
+    ListenForLogPanel();
     ListenForPictures();
     ListenForDiplomacyNotices();
     ListenForWorldNotices();

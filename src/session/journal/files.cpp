@@ -1,4 +1,4 @@
-#include "session/event_files.h"
+#include "session/journal/files.h"
 
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "net/messages/events.h"
-#include "session/event_monitor.h"
+#include "session/journal/log.h"
 #include "state/player.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "hud/game_hud.h"
 #include "net/messages/diplomacy.h"
 #include "rules/units/values.h"
-#include "session/journal/log.h"
 #include "session/game_end.h"
 #include "session/head_world.h"
+#include "session/journal/log.h"
 #include "session/replay.h"
 #include "unit_commander.h"
 

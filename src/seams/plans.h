@@ -7,7 +7,6 @@
 #include <vector>
 
 class OrderList;
-struct MissileType;
 struct Technology;
 struct Unit;
 
@@ -26,5 +25,5 @@ void FollowResearchInPlans(const Technology& done);
 // Whether the player has a live unit that produces, or refills its weapons, by itself.
 bool PlayerHasAutoProductionUnit(int player);
 bool PlayerHasAutoRefillUnit(int player);
-// New ones have reached the local player's stockpile.
-void RequestRefillFromStockpile(MissileType& type, int count);
+// So many missiles have reached the local player's stockpile.
+void RequestRefillFromStockpile(int count);

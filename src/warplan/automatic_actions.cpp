@@ -18,7 +18,7 @@ namespace {
 
 constexpr int32_t LostRequestAge = 150;  // steps
 
-MissileList Arrived;  // since the last frame
+int32_t Arrived = 0;  // missiles since the last frame
 
 bool WaitsFor(const Unit& unit, int player, UnitStateBit supplies) {
     return unit.Owner == player && unit.State & supplies && IsOperational(unit);
@@ -50,15 +50,6 @@ void Supply(UnitStateBit supplies, const int32_t& pending, void (*action)(Unit&)
     }
 }
 
-// What came with units in the reserve waits for them, until more of it arrives by itself.
-MissileList ListStockForAll() {
-    MissileList stockpile = StateOf(LocalPlayer).AvailableMissiles;
-    std::erase_if(stockpile, [](const MissileLoadEntry& stock) {
-        return !std::ranges::count(Arrived, stock.type, &MissileLoadEntry::type) && AreForReserve(stock, LocalPlayer);
-    });
-    return stockpile;
-}
-
 // What one is asked to take is no longer there for the next.
 bool TryRefill(Unit& unit, MissileList& stockpile) {
     if (unit.Owner != LocalPlayer || !CanReachWeaponStockpile(unit)) return false;
@@ -72,12 +63,10 @@ bool TryRefill(Unit& unit, MissileList& stockpile) {
 
 // One launcher for each missile that has arrived: several may come in one frame.
 void RefillFromStockpile(Unit* first) {
-    MissileList stockpile = ListStockForAll();
-    int32_t arrived = 0;
-    for (const MissileLoadEntry& entry : Arrived) arrived += entry.Count;
+    MissileList stockpile = StateOf(LocalPlayer).AvailableMissiles;
     std::vector<const Unit*> asked;
     auto refill = [&](Unit& unit) {
-        if (std::ssize(asked) < arrived && !std::ranges::count(asked, &unit) && TryRefill(unit, stockpile))
+        if (std::ssize(asked) < Arrived && !std::ranges::count(asked, &unit) && TryRefill(unit, stockpile))
             asked.push_back(&unit);
     };
     if (first) refill(*first);
@@ -100,9 +89,9 @@ void RunAutomaticUnitActions() {
     Supply(WaitsForMissiles, counters.PendingWeaponRequests, RefreshDepotStock);
 }
 
-void RequestRefillFromStockpile(MissileType& type, int count) { AddMissilesToList(Arrived, &type, count); }
+void RequestRefillFromStockpile(int count) { Arrived += count; }
 
 void RefillFromStockpileIfRequested(Unit* selected) {
-    if (!Arrived.empty() && LocalPlayer >= 0) RefillFromStockpile(selected);
-    Arrived.clear();
+    if (Arrived > 0 && LocalPlayer >= 0) RefillFromStockpile(selected);
+    Arrived = 0;
 }

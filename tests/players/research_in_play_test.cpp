@@ -365,10 +365,7 @@ TEST(ProductionInAGame, AnOlderLauncherLeavesANewOneItsMissiles) {
     draw();
     play.Build(silo);
     draw();
-    ChangeMissileReserve(0, *FindMissileTypeByName("CruiseMissile", true), 1);
-    HeadlessGame::RunTo(headWorld->tick + 40);
-    draw();
-    EXPECT_EQ(play.WeaponsOf(play.Add(silo), referenceWorld), armed) << "nor when others arrive";
+    EXPECT_EQ(play.WeaponsOf(play.Add(silo), referenceWorld), armed);
 
     ChangeMissileReserve(0, missile, 1);
     HeadlessGame::RunTo(headWorld->tick + 40);

@@ -64,7 +64,6 @@ enum {
     WarheadsInStockText = 3910,
     WarheadsForThisLoadText = 4790,
     WarheadsOutOfReachText = 4895,
-    WarheadsForReserveText = 4794,
     DefenceToBuildText = 4953,
 };
 constexpr Color TimerColour = Rgb(255, 255, 0);
@@ -223,17 +222,13 @@ std::string DescribeNoWarheads(const Unit& unit) {
                std::ranges::count(GetMissilesForUnit(*unit.ConfigUsed, unit), type, &MissileLoadEntry::type) > 0;
     };
     const bool canLoad = CanReachWeaponStockpile(unit);
-    std::string forThisLoad, forReserve, inStock, toBuild;
+    std::string forThisLoad, inStock, toBuild;
     for (const MissileType* type : types) {
-        const auto stored = std::ranges::find(stock, type, &MissileLoadEntry::type);
-        std::string& list = stored == stock.end()                ? toBuild
-                            : !canLoad || !isInUse(type)         ? inStock
-                            : AreForReserve(*stored, unit.Owner) ? forReserve
-                                                                 : forThisLoad;
+        const bool isStored = std::ranges::count(stock, type, &MissileLoadEntry::type) > 0;
+        std::string& list = !isStored ? toBuild : canLoad && isInUse(type) ? forThisLoad : inStock;
         list += (list.empty() ? "" : ", ") + NameOf(*type);
     }
     if (!forThisLoad.empty()) return FormatText(GetUIString(WarheadsForThisLoadText), forThisLoad);
-    if (!forReserve.empty()) return FormatText(GetUIString(WarheadsForReserveText), forReserve);
     if (!inStock.empty())
         return FormatText(GetUIString(canLoad ? WarheadsInStockText : WarheadsOutOfReachText), inStock);
     if (toBuild.empty()) return GetUIString(NoWarheadsText);

@@ -61,7 +61,7 @@ void AddMissiles(int player, MissileType& type, int count) {
         stats.achievementValue += std::max(1, static_cast<int>(GetProjectedValue(type, HeadsProperty, player)));
     if (player != LocalPlayer) return;
     Happened.built(type.Name, type.Id);
-    if (!ComeWithUnit(player, type, count)) RequestRefillFromStockpile(type, count);
+    if (!ComeWithUnit(player, type, count)) RequestRefillFromStockpile(count);
 }
 
 // One by one: a person's deliveries may stand here in other entries than where it was decided.

@@ -4,7 +4,6 @@
 
 #include "core/threads/world_slot.h"
 #include "rules/missiles/values.h"
-#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
@@ -93,14 +92,6 @@ void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired) {
     Unit& source = GetCarrier(unit) ? *GetCarrier(unit) : unit;
     ConsumeMissilesFromHosts(unit.Missiles, wanted, &source, Stockpile(source, !CanReachWeaponStockpile(unit)).List(),
                              unit.Owner);
-}
-
-bool AreForReserve(const MissileLoadEntry& stock, int player) {
-    int32_t awaited = 0;
-    for (const UnitTypeCountNode& unit : StateOf(player).AvailableUnits)
-        for (const MissileLoadEntry& paid : ListPaidMissiles(*unit.type, player))
-            if (paid.type == stock.type) awaited += unit.count * paid.Count;
-    return awaited >= stock.Count;
 }
 
 void ShareHostedMissiles(Unit& carrier) {

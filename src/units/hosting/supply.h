@@ -19,8 +19,6 @@ bool CanChooseLoad(const Unit& unit);
 bool CouldChooseLoad(const Unit& unit);  // likewise for requests
 void RequestResupply(Unit& unit, bool showMessage);
 void RestockFromStockpile(Unit& unit, const MissileLoadEntry& fired);
-// Units in the reserve have brought all of them along, and load them when they are placed.
-bool AreForReserve(const MissileLoadEntry& stock, int player);
 void Repair(Unit& unit, float amount);
 
 // While one lives, the units that this thread equips draw on a copy of the nation's stockpile: for those that serve as

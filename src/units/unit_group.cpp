@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <tuple>
 #include <utility>
 
-#include "net/messages/events.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "rules/units/unit_type.h"
@@ -155,13 +153,11 @@ const UnitOrder* FindOwnTask(const Unit& member) {
     return isTask ? &*task : nullptr;
 }
 
-// All would go after one who was sent elsewhere. Who can hold a city goes before the larger ones: the leader stands
-// nearest to it. Whom the head world has sent on already follows nobody any more.
+// All would go after one who was sent elsewhere. Whom the head world has already sent on follows nobody any more.
 Unit* ChooseNewLeader(const UnitGroup& group) {
     auto rank = [](const Unit& unit) {
-        const UnitOrder* task = FindOwnTask(unit);
-        const bool leads = task && !FindFollowOrder(unit), stays = !task || task->kind == otAttack;
-        return std::tuple(leads, stays, unit.Type->OccupationRadius > 0, unit.Type->DrawSize, !task);
+        const bool isElsewhere = FindOwnTask(unit) && FindFollowOrder(unit);
+        return std::pair(!isElsewhere, unit.Type->DrawSize);
     };
     Unit* best = nullptr;
     for (const UnitGroupMember& member : group.members)
@@ -169,36 +165,25 @@ Unit* ChooseNewLeader(const UnitGroup& group) {
     return best;
 }
 
-// A person's group goes on where he sent it, and holds a city from the same place: around another one its ring would
-// reach too far from there. Aircraft fly home.
-void GoOnInPlaceOf(const Unit& fallen, Unit& leader) {
-    if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass)) return;
-    const UnitOrder* own = FindOwnTask(leader);
-    if (own && own->kind != otAttack) return;
-    const UnitOrder* task = FindOwnTask(fallen);
-    const bool stopsThere = task && task->kind != otGoto && task->kind != otAttack;  // nobody goes aboard in its place
-    if (!stopsThere && !fallen.PatrolPoints.empty()) {
+// A person's group goes on where he sent it. One that holds a city does so from the same place: around another one its
+// ring would reach too far from there. Aircraft fly home.
+void GoOnInPlaceOf(const Unit& fallen, Unit& leader, const UnitGroup& group) {
+    if (!InHeadWorld() || !IsHuman(leader.Owner) || IsFlyingClass(leader.Type->UnitClass) || FindOwnTask(leader))
+        return;
+    if (!fallen.PatrolPoints.empty()) {
         leader.PatrolPoints = fallen.PatrolPoints;
         RequestPatrolPoints(leader, nullptr);
     }
     OrderList way = fallen.CurrentOrder;
     way.remove_if(
         [](const UnitOrder& order) { return order.kind != otGoto || order.target || order.automatic || order.wp; });
-    const float km = leader.Type->OccupationRadius;
-    if (own) {  // first it ends its fight
-        leader.CurrentOrder.splice(leader.CurrentOrder.end(), way);
-        leader.NotifyFlags |= NotifyOrders;
-        return FlushNotifications(leader);
-    }
-    if (way.empty() && CurrentMap && !CurrentMap->CollectUnitsNear(fallen.Position, km, PlayerSet::Everybody).empty())
+    const float ringKm = group.formationRadius * KmPerRadian;
+    if (way.empty() && CurrentMap &&
+        !CurrentMap->CollectUnitsNear(fallen.Position, ringKm, PlayerSet::Everybody).empty())
         way = {InitMoveOrder(fallen.Position)};
-    if (!way.empty()) {
-        GiveOrder(leader, way, false);
-        return FlushNotifications(leader);
-    }
-    if (task && task->kind != otAttack && !IsAlive(fallen))
-        SendEventNotify(leader.Owner, OrdersDoneEvent, leader.Position.mapX, leader.Position.mapY, &leader, nullptr,
-                        LeaderFallen);
+    if (way.empty()) return;
+    GiveOrder(leader, way, false);
+    FlushNotifications(leader);
 }
 
 // Who follows whom, in the order of the units. Groups stand as long as this does.
@@ -345,7 +330,7 @@ void LeaveGroup(Unit& unit) {
         Unit* leader = ChooseNewLeader(*group);
         if (!leader) return;
         if (RemoveFollowOrders(*leader, unit) && InHeadWorld()) leader->NotifyFlags |= NotifyOrders;
-        GoOnInPlaceOf(unit, *leader);  // before he leads the others, who go on with their attacks
+        GoOnInPlaceOf(unit, *leader, *group);  // before he leads the others, who go on with their attacks
         group->leader = leader;
         FollowInstead(*group, unit, leader);
     } else {

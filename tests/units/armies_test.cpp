@@ -53,41 +53,6 @@ TEST_F(Armies, GoOnWhereTheyWereSentWhenTheirLeaderFalls) {
     }
 }
 
-TEST_F(Armies, GoOnWhenTheirNewLeaderHasFought) {
-    std::vector<Unit*> army = Raise(2, Near("Madrid", 60, 100));
-    Unit &guard = *army[1], &gun = Add("Artillery", LocalPlayer, Near("Madrid", 55, 100));
-    GiveOrder(gun, InitUnitOrder(otFollow, gun.Position, army[0]), true);
-    const GlobePoint goal = Near("Madrid", 160, 100);
-    Move(*army[0], goal);
-    Unit& target = Add("Artillery", enemy, Near("Madrid", 20, 160));
-    GiveOrder(guard, InitUnitOrder(otAttack, target.Position, &target), true);
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(guard, otAttack); }, 100));
-    Deciding(*army[0]).KillFlags |= EndsByOrder;
-    ASSERT_TRUE(Play([&] { return !IsAlive(*army[0]); }, 100));
-    EXPECT_TRUE(IsAlive(target));
-    EXPECT_TRUE(Play([&] { return DistanceKmToLocation(guard, goal) < 1; }, 20'000));
-    EXPECT_FALSE(IsAlive(target));
-    EXPECT_TRUE(IsLedBy(guard, {&guard, &gun}));
-}
-
-// A truck must stand up to fire, and pack up to go on. A gun fires where it stands.
-TEST_F(Armies, GoOnWhenALauncherThatLeadsThemHasFired) {
-    Stock(LocalPlayer, "TacticalMissile", 2);
-    const GlobePoint goal = Near("Madrid", 160, 100);
-    for (const char* launcher : {"MissileTruck", "RocketArtillery"}) {
-        SCOPED_TRACE(launcher);
-        const std::vector<Unit*> army = Raise(2, Near("Madrid", 60, 100), launcher);
-        Unit& target = Add("RadarStation", enemy, Near("Madrid", 20, 130));
-        Move(*army[0], goal);
-        Attack(*army[1], target);
-        ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[1], otAttack); }, 100));
-        Deciding(*army[0]).KillFlags |= EndsByOrder;
-        EXPECT_TRUE(Play([&] { return !HasOrderOfKind(*army[1], otAttack); }, 3000));
-        EXPECT_GT(DistanceKmToLocation(*army[1], goal), 90);
-        EXPECT_TRUE(Play([&] { return DistanceKmToLocation(*army[1], goal) < 1; }, 5000));
-    }
-}
-
 TEST_F(Armies, PatrolOnWhenTheirLeaderFalls) {
     const GlobePoint places[] = {Near("Madrid", 60, 100), Near("Madrid", 160, 100)};
     std::vector<Unit*> army = Raise(2, places[0]);
@@ -116,23 +81,6 @@ TEST_F(Armies, AreAllAboardBeforeTheirShipSailsOn) {
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(ship, further.point) < 1; }, 20'000));
     EXPECT_EQ(ship.Hosted.size(), 3u);
     EXPECT_TRUE(army[2]->OnMap) << "he was called away";
-}
-
-// Nobody goes aboard in his place.
-TEST_F(Armies, SayThatTheyWaitWhenTheirLeaderFallsOnHisWayAboard) {
-    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -380));
-    const std::vector<Unit*> army = Raise(3, Near("Algiers", 0, 60));
-    Route route;
-    GiveOrderToUnitOrHost(*army[0], BuildOrderAtCursor(*army[0], ship.Position, CursorMove, &ship, route, {}), true);
-    ASSERT_TRUE(Play([&] { return HasOrderOfKind(*army[0], otBoard); }, 100));
-    Deciding(*army[0]).KillFlags |= EndsByOrder;
-    EXPECT_TRUE(Play(
-        [] {
-            return std::ranges::any_of(EventLog, [](const EventLogEntry& entry) {
-                return entry.code == OrdersDoneEvent && entry.about.value == LeaderFallen;
-            });
-        },
-        100));
 }
 
 // The player still sees him at their head.

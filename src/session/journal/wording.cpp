@@ -47,11 +47,11 @@ enum {
 
 // What is said of orders that haven't been carried out.
 constexpr std::pair<OrdersEnd, int> EndTexts[] = {
-    {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681},  {TargetAtPeace, 3850},
-    {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853},  {NoRoomAboard, 3854},
-    {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},    {NoSuppliesThere, 3858},
-    {TargetShutOff, 4970},   {LeaderFallen, 4850},    {HostLost, 4954},        {ShortOfFuel, 4958},
-    {StoppedByPeace, 4976},  {TargetTaken, 4561},     {TargetAbandoned, 4562}, {TooFarToLand, 4793},
+    {TargetEscaped, 3676},   {SentHomeByPeace, 3680}, {GivenUpByPeace, 3681}, {TargetAtPeace, 3850},
+    {OutOfAmmunition, 3851}, {NoWayThere, 3852},      {NoLandingThere, 3853}, {NoRoomAboard, 3854},
+    {PartnerMissing, 3855},  {StoppedToFire, 3856},   {NewPlaceLost, 3857},   {NoSuppliesThere, 3858},
+    {TargetShutOff, 4970},   {HostLost, 4954},        {ShortOfFuel, 4958},    {StoppedByPeace, 4976},
+    {TargetTaken, 4561},     {TargetAbandoned, 4562}, {TooFarToLand, 4793},
 };
 
 std::string NameOfPlayer(int64_t player) {

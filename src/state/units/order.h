@@ -92,7 +92,6 @@ enum OrdersEnd : uint8_t {
     SentHomeByPeace,
     GivenUpByPeace,
     TargetShutOff,  // from attacks, by a script
-    LeaderFallen,   // on the way; told of the one who leads now
     HostLost,       // to which it was on its way
     ShortOfFuel,    // and goes home
     StoppedByPeace,

@@ -91,12 +91,7 @@ UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const Uni
         place = stays ? std::next(place) : orders.erase(place);
     }
     UnitOrder* inserted = insert(place);
-    bool fights = false;  // and packs up before it goes on
-    while (place != orders.end()) {
-        fights |= place->kind == otAttack;
-        const bool goesOn = fights && place->kind == otGoto && IsMobile(*form.type);
-        place = goesOn || form.Keeps(*place) ? std::next(place) : orders.erase(place);
-    }
+    while (place != orders.end()) place = form.Keeps(*place) ? std::next(place) : orders.erase(place);
     return inserted;
 }
 

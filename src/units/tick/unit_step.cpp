@@ -98,7 +98,6 @@ class OrderWalk {
   private:
     bool RunOrder(OrderPosition order);
     bool LoadsInPort(const UnitOrder& order) const;
-    bool FightsBefore(OrderPosition order) const;
     bool RunGoto(UnitOrder& order);
     bool RunAttack(OrderPosition order);
     bool WouldDrawAway(const UnitOrder& order) const;
@@ -157,7 +156,6 @@ bool OrderWalk::RunOrder(OrderPosition order) {
     };
     switch (order->kind) {
         case otGoto:
-            if (FightsBefore(order)) return false;
             done = !LoadsInPort(*order) && RunGoto(*order);
             holdBackMoves();
             if (!LoadsInPort(*order)) break;
@@ -215,12 +213,6 @@ bool OrderWalk::RunOrder(OrderPosition order) {
 bool OrderWalk::LoadsInPort(const UnitOrder& order) const {
     return unit.State & (WaitsForGuests | WaitsForMissiles) && order.opt.toBase && !order.target && !IsUnderway(unit) &&
            HasOrderOfKind(unit, otFollow) && IsInSupplyArea(unit);
-}
-
-// An army goes on when its new leader has ended his fight.
-bool OrderWalk::FightsBefore(OrderPosition order) const {
-    if (!unit.CurrentOrder.MayHold(otAttack) || IsFlyingClass(unit.Type->UnitClass)) return false;
-    return std::any_of(unit.CurrentOrder.begin(), order, [](const UnitOrder& other) { return other.kind == otAttack; });
 }
 
 bool OrderWalk::RunGoto(UnitOrder& order) {

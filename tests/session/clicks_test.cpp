@@ -636,7 +636,7 @@ TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
         std::vector<std::vector<Unit*>> armies;
         for (const std::vector<const char*>& types : std::vector<std::vector<const char*>>{{"Artillery", "MobileSam"},
                                                                                            {"Tank", "Artillery"},
-                                                                                           {"MobileSam", "Infantry"},
+                                                                                           {"Infantry", "MobileSam"},
                                                                                            {"Infantry", "Infantry"}})
             armies.push_back(AddGroup(types, Near(name, 100, south + 40.0f * float(armies.size()))));
         std::vector<Unit*> all;
@@ -663,7 +663,20 @@ TEST_F(Clicks, BringEveryArmyNearEnoughToWhatItIsToTake) {
     }
 }
 
-// Troops lead it there in place of the gun that the player has chosen. He may also change his mind in a pause.
+// Its ring is nearly as wide as the siege reaches.
+TEST_F(Clicks, BesideACityLetAnArmyTakeItThatAGunLeads) {
+    for (const auto& [button, name] : {std::pair(RightUp, "Minsk"), {LeftUp, "Luanda"}}) {
+        const City& city = CityNamed(name);
+        SetRelationInBothWorlds(city.Owner, RelationWar);
+        Choose(AddGroup({"Artillery", "Tank"}, Near(name, 80, 0)));
+        TheHud().toggles.open[MoveButton] = button == LeftUp;
+        EXPECT_TRUE(Click(button, Near(name, 12, 0), city.CityUnit.reference).accepted);
+        TheHud().toggles.open[MoveButton] = false;
+        EXPECT_TRUE(Play([&] { return city.Taken.reference; }, 6000)) << name;
+    }
+}
+
+// The player may also change his mind in a pause.
 TEST_F(Clicks, SendAllOfAnArmyElsewhereThatIsOnItsWayToACity) {
     const City& city = CityNamed("Minsk");
     SetRelationInBothWorlds(city.Owner, RelationWar);
@@ -806,8 +819,7 @@ TEST_F(Clicks, ThatMoveAircraftToAnotherBaseWarnOnlyWhereItIsFull) {
     }
 }
 
-// Also of a fleet whose leader has none to land, where the city's picture hangs over the water, and for the relief of a
-// city of one's own.
+// Also those of a fleet, where the city's picture hangs over the water, and for the relief of a city of one's own.
 TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
     const struct {
         const char* name;
@@ -825,9 +837,9 @@ TEST_F(Clicks, LandTheTroopsOfAllShipsWhereTheyCanBesiegeTheCity) {
         std::vector<Unit*> ships = fleet ? AddGroup({"Frigate", "LandingShip", "LandingShip"}, Near(name, 0, -90))
                                          : std::vector{&Add("LandingShip", LocalPlayer, Near(name, 0, -60)),
                                                        &Add("LandingShip", LocalPlayer, Near(name, 30, -60))};
+        if (fleet) ships.erase(ships.begin());
         std::vector<Unit*> troops;
         for (Unit* ship : ships) {
-            if (ship->Type != Type("LandingShip")) continue;
             troops.push_back(&Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
             PutAboard(*ship, *troops.back());
         }
@@ -927,24 +939,6 @@ TEST_F(Clicks, LandAllTroopsBeforeTheShipSailsOn) {
         EXPECT_TRUE(Play([&] { return ship.CurrentOrder.empty(); }, 20000));
         EXPECT_EQ(ship.Hosted.size(), 0u) << sentBefore;
         EXPECT_LT(DistanceKmToLocation(ship, away), 20) << sentBefore;
-    }
-}
-
-// The next click is at the same place, where the first ones stand by now.
-TEST_F(Clicks, TakeNobodyAboardAgainWhileOtherShipsLandTheirs) {
-    for (const bool fleet : {false, true}) {
-        const float east = fleet ? 300 : 0;
-        std::vector<Unit*> ships = fleet ? AddGroup({"LandingShip", "LandingShip"}, Near("Algiers", east, -60))
-                                         : std::vector{&Add("LandingShip", LocalPlayer, Near("Algiers", east, -60)),
-                                                       &Add("LandingShip", LocalPlayer, Near("Algiers", 30, -60))};
-        Unit& next = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
-        PutAboard(*ships.back(), next);
-        Unit& landed = Add("Infantry", LocalPlayer, Near("Algiers", east, 5));
-        Choose(ships);
-        const ClickAnswer answer = Click(RightUp, landed.Position, &landed);
-        EXPECT_TRUE(answer.accepted) << answer.words;
-        EXPECT_TRUE(Play([&] { return next.OnMap || !landed.OnMap; }, 2000)) << fleet;
-        EXPECT_TRUE(landed.OnMap && !HasOrderOfKind(landed, otBoard)) << fleet;
     }
 }
 

@@ -240,8 +240,8 @@ TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
 
 TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
     Battle game;
-    enum Way { WithoutLeader, WithShift, LeftClick };
-    for (const Way way : {WithoutLeader, WithShift, LeftClick}) {
+    enum Way { WithoutLeader, RightClick, LeftClick };
+    for (const Way way : {WithoutLeader, RightClick, LeftClick}) {
         const bool isGroup = way != WithoutLeader;
         const auto target = std::ranges::find_if(CurrentMap->Cities, [](const auto& city) {
             return city->Owner == 1 && city->CityUnit.reference->BesiegedSince < 0 &&
@@ -260,18 +260,8 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
         ClearUnitSelection();
         for (Unit* unit : army) Select(*unit, false);
         game.Frames(3);
-        const GlobePoint corner(city.Position.mapX + 0.005f, city.Position.mapY + 0.004f);
-        if (way == WithShift) {
-            game.Click(At(corner), RunningGame::Right);
-            game.Do("keydown shift");
-        }
         GetHudPanelToggles().open[MoveButton] = way == LeftClick;
         game.Click(At(city.Position), way == LeftClick ? RunningGame::Left : RunningGame::Right);
-        if (way == WithShift) game.Do("keyup shift");
-        int64_t moves = 0;
-        for (const Unit* unit : army)
-            moves = std::max(moves, std::ranges::count(GetLatestOrders(*unit), otGoto, &UnitOrder::kind));
-        EXPECT_EQ(moves, way == WithShift ? 2 : 1);
         game.SetSpeed(4);
         EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 1200)) << way;
     }

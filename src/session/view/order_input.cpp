@@ -8,7 +8,6 @@
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
-#include "nav/path_search.h"
 #include "net/messages/unit_settings.h"
 #include "render/map_camera.h"
 #include "render/unit_display.h"
@@ -103,6 +102,19 @@ const Unit* LetShipWait(std::vector<Unit*>& units) {
     return hovered;
 }
 
+// A city, or a building that troops take. War may still be declared while they are on their way. What is besieged is
+// taken back in the same way.
+bool IsPrize(const Unit* target) {
+    return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
+           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner) || target->BesiegedSince >= 0);
+}
+
+// An army needs one place: the others stay with their leader.
+bool GoesByItself(const Unit* unit) {
+    const Unit* leader = GetLeaderToFollow(*unit);
+    return !leader || !leader->Selected;
+}
+
 // A leader speaks for his group, but those aboard leave from the unit in whose panel they were picked, and not every
 // attack is shared.
 OrderedUnits ChooseOrderedUnits(int command) {
@@ -123,80 +135,28 @@ OrderedUnits ChooseOrderedUnits(int command) {
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
         if (unit != first && IsUnitOwnedByLocalPlayer(*unit)) ordered.units.push_back(unit);
-    if (command == CursorMove) ordered.boarded = LetShipWait(ordered.units);
+    if (command != CursorMove) return ordered;
+    // The first one goes to the place itself, from where a city or a base is taken.
+    if (IsPrize(hovered))
+        std::ranges::stable_partition(
+            ordered.units, [](const Unit* unit) { return unit->Type->OccupationRadius > 0 && GoesByItself(unit); });
+    ordered.boarded = LetShipWait(ordered.units);
     return ordered;
 }
-
-// A city, or a building that troops take. War may still be declared while they are on their way. What is besieged is
-// taken back in the same way.
-bool IsPrize(const Unit* target) {
-    return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
-           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner) || target->BesiegedSince >= 0);
-}
-
-// Without a new war.
-bool CanBeTaken(const Unit* target) {
-    return IsPrize(target) && (!IsAtPeaceWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner));
-}
-
-// Where the unit is still to go.
-OrderList ListWaypoints(const Unit& unit) {
-    OrderList way;
-    for (const UnitOrder& order : GetLatestOrders(unit))
-        if (order.kind == otGoto && !order.automatic) way.push_back(order);
-    if (!way.empty()) way.front().opt.queued = false;
-    return way;
-}
-
-bool CanGoTo(const Unit& troop, const Unit& target) {
-    Route way;
-    return FindPathForUnit(way, *CurrentMap, troop.Position, GetKnownPlace(target), &troop, true, true);
-}
-
-bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 
 int CountTroopsAboard(const Unit& host) {
     return int(std::ranges::count(host.Hosted, GroundClass,
                                   [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass; }));
 }
 
-// Who leads an army to the target in place of one who can't besiege it; null when he stays its leader.
-Unit* PassLead(Unit& leader, const Unit& target) {
-    if (Besieges(leader) || !leader.Group || leader.Group->leader != &leader) return nullptr;
-    if (IsShiftDown() && !leader.PatrolPoints.empty()) return nullptr;
-    const std::vector<Unit*> members = ListOperationalMembers(*leader.Group);
-    const auto troop = std::ranges::find_if(
-        members, [&](const Unit* unit) { return Besieges(*unit) && CanFollowType(*leader.Type, *unit->Type); });
-    if (troop == members.end() || !CanGoTo(**troop, target)) return nullptr;
-    const OrderList way = IsShiftDown() ? ListWaypoints(leader) : OrderList();
-    GiveOrder(leader, InitUnitOrder(otFollow, leader.Position, *troop), true);
-    GiveOrder(**troop, way, true);
-    if (leader.Selected) (*troop)->Selected = true;  // the next order, too, is for all
-    return *troop;
-}
-
-// Only troops in a city or a base or right beside it besiege it, and the place itself is the first unit's. So troops go
-// first, and lead the armies that somebody else has led.
-void LetTroopsLeadTo(const Unit* target, std::vector<Unit*>& units) {
-    if (!IsPrize(target)) return;
-    for (Unit* leader : std::vector(units))
-        if (Unit* troop = PassLead(*leader, *target)) {
-            std::erase(units, troop);
-            std::ranges::replace(units, leader, troop);
-        }
-    std::ranges::stable_partition(units, [](const Unit* unit) {
-        const Unit* followed = GetLeaderToFollow(*unit);
-        return Besieges(*unit) && !(followed && followed->Selected);
-    });
-}
-
 // A city's picture may hang over the water or another shore, and its name reaches far over the land. Whoever doesn't
-// sail there is sent to the city itself. So are those who are to take it, or a base: it is held by who is nearest.
+// sail there is sent to the city itself. So is who goes or lands troops to take it, or a base: who is nearest holds it.
 GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
     if (!hovered || sails) return cursor;
-    if ((Besieges(unit) || CountTroopsAboard(unit) > 0) && IsPrize(hovered)) return GetKnownPlace(*hovered);
+    const bool goesOverLand = command == CursorMove && unit.Type->UnitClass == GroundClass;
+    if (IsPrize(hovered) && (goesOverLand || CountTroopsAboard(unit) > 0)) return GetKnownPlace(*hovered);
     if (!hovered->City) return cursor;
     constexpr float AtCityKm = 20;
     const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;
@@ -205,51 +165,48 @@ GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) 
     return isOnlyName || beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
 }
 
-// An army needs one place: the others stay with their leader.
-bool GoesByItself(const Unit* unit) {
-    const Unit* leader = GetLeaderToFollow(*unit);
-    return !leader || !leader->Selected;
+// How near to the target several must stand.
+float GetReachOf(const Unit* target) {
+    float siegeKm = 0;
+    if (IsPrize(target))
+        for (const Unit* unit : GetSelectedUnitList()) siegeKm = std::max(siegeKm, unit->Type->OccupationRadius);
+    return siegeKm > 0 ? 0.9f * siegeKm : MapWidthKm;
 }
 
 // Where several units stand around their target. Along a shore both ships and troops may go, so each kind has places
-// of its own. Those who are to take the target all stand near enough to besiege it.
+// of its own.
 class PlacesAround {
   public:
-    PlacesAround(size_t count, const Unit* target) : m_count(count), m_prize(IsPrize(target) ? target : nullptr) {}
+    PlacesAround(size_t count, float reachKm) : m_count(count) {
+        const float usual = CurrentMap->MIN_POSITIONING_DISTANCE;
+        m_apartKm = usual / 2;
+        m_ringKm = (std::sqrt(static_cast<float>(count)) * 0.75f - 0.5f) * usual;
+        const float nearer = std::min(1.0f, reachKm / GetSpreadKm());
+        m_apartKm *= nearer;
+        m_ringKm *= nearer;
+    }
 
     GlobePoint Take(const Unit& unit, const GlobePoint& target) {
-        const bool overLand = unit.Type->UnitClass == GroundClass, besieges = m_prize && Besieges(unit);
-        std::optional<std::vector<Vec2>>& places = m_places[besieges ? 2 : overLand];
-        if (!places)
-            places = besieges ? SpreadBesiegers(unit.Type->OccupationRadius)
-                              : Spread(target, overLand || !IsWaterAt(target.mapX, target.mapY));
+        const bool overLand = unit.Type->UnitClass == GroundClass;
+        std::optional<std::vector<Vec2>>& places = m_places[overLand];
+        if (!places) places = Spread(target, overLand || !IsWaterAt(target.mapX, target.mapY));
         if (places->empty()) return target;
         const Vec2 place = places->back();
         places->pop_back();
         return {place.x, place.y};
     }
-    float GetSpreadKm() const { return (GetApart() / 2 + GetRingWidth()) * MapWidthKm; }
+    float GetSpreadKm() const { return m_apartKm + m_ringKm; }
 
   private:
-    static float GetApart() { return CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm; }
-    float GetRingWidth() const { return (std::sqrt(static_cast<float>(m_count)) * 0.75f - 0.5f) * GetApart(); }
-
     std::vector<Vec2> Spread(const GlobePoint& centre, bool onLand) const {
-        return ScatterPlacementPoints(centre, GetApart() / 2, GetRingWidth(), onLand ? TerrainLand : TerrainWater, -1,
-                                      GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
-    }
-
-    std::vector<Vec2> SpreadBesiegers(float reachKm) const {
-        const float farthest = 0.9f * reachKm / MapWidthKm;
-        const float apart = std::min(GetApart() / 2, farthest / std::sqrt(static_cast<float>(m_count + 1)));
-        const GlobePoint& centre = GetKnownPlace(*m_prize);
-        return ScatterPlacementPoints(centre, apart, farthest - apart, TerrainLand, -1,
+        return ScatterPlacementPoints(centre, m_apartKm / MapWidthKm, m_ringKm / MapWidthKm,
+                                      onLand ? TerrainLand : TerrainWater, -1,
                                       GetTerritoryOwnerAt(centre.mapX, centre.mapY), static_cast<int>(m_count));
     }
 
     size_t m_count;
-    const Unit* m_prize;  // that is to be taken
-    std::array<std::optional<std::vector<Vec2>>, 3> m_places;
+    float m_apartKm, m_ringKm;  // from one another and from the target, and on from there
+    std::array<std::optional<std::vector<Vec2>>, 2> m_places;
 };
 
 bool MovesOverMap(const Unit& unit) {
@@ -286,29 +243,6 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return ChooseHostedSlotForOrder(unit, deeper);
 }
 
-bool LandsTroops(const Unit* unit) { return IsShip(*unit) && CountTroopsAboard(*unit) > 0; }
-
-// A ship without anybody to send takes those aboard on whom the player clicks.
-bool FetchesHovered(const Unit* ship) {
-    const Unit* hovered = GetLiveHoveredHudUnit();
-    bool deeper = false;
-    return hovered && IsShip(*ship) && ChooseCommandFor(*ship, true, deeper) == CursorMove &&
-           CanHostUnit(*ship, *hovered);
-}
-
-// Where the leader of a fleet can't go, those who have troops aboard land them. He fetches nobody before all are
-// ashore.
-std::vector<Unit*> ChooseLandingShips(Unit& leader, const GlobePoint& shore) {
-    bool deeper = false;
-    Route way;
-    const int command = ChooseCommandFor(leader, true, deeper);
-    const bool acts = !BuildOrderAtCursor(leader, shore, command, GetLiveHoveredHudUnit(), way, {}).empty();
-    if (acts && !FetchesHovered(&leader)) return {&leader};
-    std::vector<Unit*> ships = GetSelectedUnitList();
-    std::erase_if(ships, std::not_fn(LandsTroops));
-    return ships.empty() ? std::vector{&leader} : ships;
-}
-
 // A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
 // over by then.
 std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
@@ -317,14 +251,10 @@ std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, cons
     return launches && !orders.front().opt.leadsLanding ? ExplainNoLaunch(host, launch, route) : "";
 }
 
-// Several go to places around the target, but whom they launch at somebody is sent to the target itself. The answer
-// shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
-void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& target, const GlobePoint& place, bool several,
+// The answer shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
+void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool deeper, bool several,
                             std::list<OrderPreview>& given, std::string& refusal) {
-    bool deeper = false;
-    const int command = ChooseCommandFor(unit, !IsWaterAt(target.mapX, target.mapY), deeper);
     Unit* hovered = GetLiveHoveredHudUnit();
-    const GlobePoint& point = hovered && IsLaunch(command) ? target : place;
     OrderRefusal why;
     OrderPreview order;
     order.unit = &unit;
@@ -519,11 +449,12 @@ void ForgetUnitInPreviews(const Unit& unit) {
     });
 }
 
-static void PreviewOrdersOf(const OrderedUnits& ordered) {
+void BuildOrderPreview() {
     ClearOrderPreview();
+    const int armed = GetArmedCommand(GetHudPanelToggles());
+    const OrderedUnits ordered = ChooseOrderedUnits(armed);
     const std::optional<GlobePoint> cursor = ordered.boarded ? ordered.boarded->Position : GetMapPointAtMouse();
     if (!cursor) return;
-    const int armed = GetArmedCommand(GetHudPanelToggles());
     std::vector<RefusedOrder> refused;
     for (Unit* unit : ordered.units) {
         const int command = IsLaunch(armed) ? TranslateLaunch(armed, *unit) : armed;
@@ -537,8 +468,6 @@ static void PreviewOrdersOf(const OrderedUnits& ordered) {
     if (const RefusedOrder* speaker = ChooseSpeaker(refused, hovered))
         NoPreview = Explain(speaker->why, *speaker->unit, speaker->point, hovered);
 }
-
-void BuildOrderPreview() { PreviewOrdersOf(ChooseOrderedUnits(GetArmedCommand(GetHudPanelToggles()))); }
 
 // A patrol that goes along with its carrier has its point told from there.
 static const GlobePoint& GetGoal(const OrderPreview& preview) {
@@ -635,11 +564,6 @@ static void RefuseOrder(const std::string& reason) {
 }
 
 void IssuePreviewOrders() {
-    if (Unit* prize = GetLiveHoveredHudUnit(); GetArmedCommand(GetHudPanelToggles()) == CursorMove && IsPrize(prize)) {
-        OrderedUnits ordered = ChooseOrderedUnits(CursorMove);
-        LetTroopsLeadTo(prize, ordered.units);
-        PreviewOrdersOf(ordered);
-    }
     if (const std::string refusal = ExplainNoPreview(); !refusal.empty()) {
         AddFloatingIcon(CursorDisabled);
         return RefuseOrder(refusal);
@@ -648,7 +572,8 @@ void IssuePreviewOrders() {
     std::erase_if(previews, [](const OrderPreview& preview) {
         return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
     });
-    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove), GetLiveHoveredHudUnit());
+    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove),
+                        GetReachOf(GetLiveHoveredHudUnit()));
     // Where the leading unit closes its patrol, all do.
     const bool closesPatrol = !previews.empty() && FindPatrolStart(previews.back(), 0);
     const auto hovered = std::ranges::find(previews, GetLiveHoveredHudUnit(), &OrderPreview::unit);
@@ -659,30 +584,27 @@ void IssuePreviewOrders() {
 
 void IssueOrdersAtCursor() {
     std::optional<GlobePoint> cursor = GetMapPointAtMouse();
-    const Unit* shown = GetSelectedUnit();
+    const Unit *shown = GetSelectedUnit(), *hovered = GetLiveHoveredHudUnit();
     if (!cursor || !shown) return;
     const int armed = GetArmedCommand(GetHudPanelToggles());
     bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
-    const bool atPrize = CanBeTaken(GetLiveHoveredHudUnit());
     const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
-    auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CursorMove);
-    if (units.empty()) return;
+    const auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CursorMove);
     if (boarded) {
         cursor = boarded->Position;
         atLand = false;
     }
-    if ((atLand || atPrize) && !launches && !several && IsShip(*units.front()))
-        units = ChooseLandingShips(*units.front(), atLand ? *cursor : GetKnownPlace(*GetLiveHoveredHudUnit()));
-    if (atLand && several && std::ranges::any_of(units, LandsTroops)) std::erase_if(units, FetchesHovered);
-    LetTroopsLeadTo(GetLiveHoveredHudUnit(), units);
-    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetLiveHoveredHudUnit());
+    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetReachOf(hovered));
     std::list<OrderPreview> given;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
-        const bool lands = IsShip(*unit) && (atLand || (atPrize && CountTroopsAboard(*unit) > 0));
-        const GlobePoint point = AimAtTarget(*cursor, *unit, lands ? CursorLaunchFirst : CursorMove);
+        bool deeper = false;
+        const bool lands = atLand || (IsPrize(hovered) && CountTroopsAboard(*unit) > 0);
+        const int command = ChooseCommandFor(*unit, lands, deeper);
+        const GlobePoint point = AimAtTarget(*cursor, *unit, command);
         const GlobePoint place = unit == units.front() || !GoesByItself(unit) ? point : places.Take(*unit, point);
-        BuildUnitOrderAtCursor(*unit, point, place, several, given, refusal);
+        const bool isStrike = hovered && IsLaunch(command);
+        BuildUnitOrderAtCursor(*unit, isStrike ? point : place, command, deeper, several, given, refusal);
     }
     if (!given.empty())
         CommentOrders(given);

@@ -168,16 +168,6 @@ void ComputeClassReach(UnitType& type) {
     });
 }
 
-float GetLongestReach(const MissileType& weapon) {
-    float longest = GetEffectiveRange(weapon, nullptr);
-    for (const UnitType* type : UnitTypes())
-        ForEachLoad(*type, [&](const MissileList& missiles) {
-            if (std::ranges::count(missiles, &weapon, &MissileLoadEntry::type))
-                longest = std::max(longest, GetEffectiveRange(weapon, type));
-        });
-    return longest;
-}
-
 float GetBestClassReach(const UnitType& type) { return std::ranges::max(type.ClassReach); }
 
 float GetHostedReachAgainstClass(const UnitType& type, int unitClass, int player, bool fullRadius) {

@@ -14,7 +14,6 @@ float GetMaxWeaponReachAgainstUnit(const UnitType& type, int player, const Unit&
 float GetMissileListReachAgainstUnit(const UnitType& type, int player, const MissileList& missiles, const Unit& target);
 UnitType* FindArmedTypeAgainstType(UnitType& type, int player, const UnitType& target, bool searchHosted);
 void ComputeClassReach(UnitType& type);
-float GetLongestReach(const MissileType& weapon);  // from whatever carries it, fully improved
 float GetBestClassReach(const UnitType& type);
 float GetHostedReachAgainstClass(const UnitType& type, int unitClass, int player, bool fullRadius);
 float SumCounterValueAgainst(const WeaponConfig& config, int player, const UnitType* target);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <string>
 
 #include "core/ui_clock.h"
@@ -279,10 +280,12 @@ void DrawCountBadge(const MarkerRow& row, const Box& box) {
     QueueTextColored(x, y, 0, count, PaletteSand, 0);
 }
 
-// One click after the other goes through the units of a row.
+// One click after the other goes through the units of a row: behind the last selected one comes the next that isn't.
 Unit* GetNextToSelect(const MarkerRow& row) {
-    auto selected = std::ranges::find_if(row.units, &Unit::Selected);
-    return selected == row.units.end() || std::next(selected) == row.units.end() ? row.units.front() : selected[1];
+    const auto& units = row.units;
+    auto next = std::find_if(units.rbegin(), units.rend(), std::mem_fn(&Unit::Selected)).base();
+    if (next == units.end()) next = std::ranges::find_if_not(units, &Unit::Selected);
+    return next == units.end() ? units.front() : *next;
 }
 
 }  // namespace

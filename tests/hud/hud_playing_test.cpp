@@ -282,6 +282,32 @@ TEST_F(HudPlaying, AModelIsUnderTheMouseAndNotTheSquareOfItsNeighbour) {
     }
 }
 
+TEST_F(HudPlaying, UnitsThatShareAFrameAreSelectedOneByOneAndFollowTheOthers) {
+    game.LookAt(0.508f, 0.24f, 4);
+    std::vector<Unit*> tanks;
+    for (const float step : {0.f, 1.f, 2.f, 3.f, 4.f})
+        tanks.push_back(game.AddUnit("Tank", 0, 0.508f + 0.0003f * step, 0.24f));
+    game.Frames(60);  // the view goes to the new units
+    game.LookAt(0.508f, 0.24f, 4);
+    ClearUnitSelection();
+    const ScreenPoint frame = game.OnScreen(*tanks[2]);
+    game.Do("keydown ctrl");
+    for (const int count : {1, 2, 3}) {
+        game.Click({frame.x + 4 * count - 8, frame.y});  // no double clicks
+        EXPECT_EQ(std::ranges::count_if(tanks, &Unit::Selected), count);
+    }
+    game.Do("keyup ctrl");
+
+    ClearUnitSelection();
+    for (const size_t last : {3, 4}) ::Select(*tanks[last], false);
+    game.Frames(2);
+    game.Do("keydown f");
+    game.Do("click 1");
+    game.Do("keyup f");
+    for (const size_t last : {3, 4})
+        EXPECT_TRUE(HasOrderOfKind(GetLatestOrders(*tanks[last]), otFollow, tanks[0])) << last;
+}
+
 TEST_F(HudPlaying, AGroupIsSelectedAgainFromItsList) {
     game.LookAt(0.52f, 0.27f, 12);
     game.AddUnit("Tank", 0, 0.503f, 0.24f);

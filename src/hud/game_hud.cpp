@@ -49,6 +49,7 @@ void CloseWithStrip(SlidePanel& panel, Vec2 home) {
 // False when it is open already.
 bool Open(SlidePanel& panel, Sound sound, float fullLength) {
     if (panel.open) return false;
+    EndPlacement(true);  // the map is out of sight now
     CloseAllSidePanels();
     CloseEventLog();  // it would lie over the panel
     if (CurrentMap) CurrentMap->FilterDialog = false;
@@ -128,7 +129,6 @@ bool MayOpenDiplomacy(bool tells) {
 
 void OpenLeftPanel() {
     if (!Open(Hud->leftPanel, ScienceSound, ScreenWidth())) return;
-    EndPlacement(true);  // with a unit in hand the screen would stay out of sight
     Hud->strip.MoveTo({ScreenWidth() - Sx(SliderStripWidth), 0}, true, ScreenWidth());
     RaiseTutorialEvent("RESEARCH CLICKED");
     RaiseTutorialEvent("SCIENCE SCREEN");
@@ -136,7 +136,6 @@ void OpenLeftPanel() {
 
 void OpenRightPanel() {
     if (!Open(Hud->rightPanel, ProductionSound, ScreenWidth())) return;
-    EndPlacement(true);
     const float x = GetReserveColumnWidth();
     Hud->strip.MoveTo({x, 0}, true, Hud->leftPanel.IsShown() ? ScreenWidth() : Sx(SliderStripWidth) + x);
     RaiseTutorialEvent("AP SPLITTER");

@@ -204,10 +204,6 @@ bool IsMouseOverHud() {
                                     IsPlanStripHovered() || IsMouseOverSpeedDial());
 }
 
-bool IsDiplomacyPanelUnderMouse() {
-    return HudExists() && TheHud().bottomPanel.StandsOpen() && TheHud().diplomacy.hover.inside;
-}
-
 bool IsGroupListUnderMouse() { return HudExists() && TheHud().hoveredGroup >= 0 && !IsPlanStripHovered(); }
 
 bool RouteWheelToLogs(int delta) {

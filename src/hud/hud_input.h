@@ -13,7 +13,6 @@ bool HandleHudKey(const InputRecord& event);
 // Whether the mouse is over a panel, so that a click is none on the map.
 bool IsMouseOverHud();
 bool IsMouseOverSpeedDial();
-bool IsDiplomacyPanelUnderMouse();
 bool IsGroupListUnderMouse();  // it lies over the map, which takes the right clicks on it
 
 void TogglePause();  // the pause key

@@ -476,6 +476,8 @@ TEST_F(HudPlaying, TheSpeedDialAnswersWithAUnitInHand) {
     Click(DialCentre);
     EXPECT_TRUE(game.RunUntil([] { return !IsPlayerPausing(0); }, 50));
     EXPECT_TRUE(GetPlacementUnit());
+    game.Press("o");
+    EXPECT_FALSE(GetPlacementUnit()) << "the first Escape would put it back and leave the panel open";
 }
 
 TEST_F(HudPlaying, TheMapStaysInPlaceUntilTheLastBuildingIsPlaced) {

@@ -10,7 +10,6 @@
 #include "graph/display.h"
 #include "graph/text.h"
 #include "hud/hud.h"
-#include "hud/hud_input.h"
 #include "hud/units/panel_toggles.h"
 #include "hud/units/selection.h"
 #include "rules/explosions/explosion_type.h"
@@ -472,7 +471,7 @@ void DrawCursorAndFrameEnd(bool pointerOnHud) {
     }
     AdvanceCursorAnimation();
     const std::vector<Unit*>& companions = GetPlacementUnitList();
-    if (const Unit* ghost = GetPlacementUnit(); ghost && !IsDiplomacyPanelUnderMouse())
+    if (const Unit* ghost = GetPlacementUnit())
         DrawPlacementCursor(*ghost, companions.data(), static_cast<int>(companions.size()), GetPlacementCursorShape());
     else
         DrawCursorAndOverlays();

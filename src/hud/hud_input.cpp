@@ -31,12 +31,14 @@ bool IsMouseOverChat() { return IsChatPanelOpen() && ChatPanelHitTest(false) != 
 bool IsMouseOverJournal() { return IsEventLogShown() && HandleEventLogClick(false) != NotOverEventLog; }
 bool IsNameBeingTyped(const GameHud& hud) { return hud.rename || hud.diplomacy.nameEdit; }
 
-bool IsEnter(const InputRecord& event) {
-    return event.IsKeyPress(ALLEGRO_KEY_ENTER) || event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER);
+// As in every window.
+bool ClosesWindow(const InputRecord& event) {
+    return event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_ENTER) ||
+           event.IsKeyPress(ALLEGRO_KEY_PAD_ENTER);
 }
 
 bool TurnsSlide(const InputRecord& event) {
-    return event.IsKeyPress(ALLEGRO_KEY_ESCAPE) || event.IsKeyPress(ALLEGRO_KEY_SPACE) || IsEnter(event) ||
+    return ClosesWindow(event) || event.IsKeyPress(ALLEGRO_KEY_SPACE) ||
            (event.kind == MouseInput && event.Is(LeftUp | RightUp));
 }
 
@@ -246,7 +248,7 @@ bool HandleHudKey(const InputRecord& event) {
         return true;
     }
     if (IsChatPanelOpen()) return false;
-    if (hud.briefingShown && IsEnter(event)) {  // as in every other window
+    if (hud.briefingShown && ClosesWindow(event)) {
         DismissBriefing(hud);
         return true;
     }

@@ -981,6 +981,10 @@ TEST_F(HudPlaying, AScenarioRunsFromItsBriefingToItsResults) {
     EXPECT_FALSE(IsAnySidePanelShown()) << "it would lie under the briefing, out of sight";
     ClickAlong({1600, 800}, {1600, 1600}, [&] { return hud.continueHovered; });
     EXPECT_FALSE(IsBriefingPending());
+    CurrentMap->ScenarioInfo->Shown = false;  // to read it again
+    game.Frames();
+    game.Press("Escape");
+    EXPECT_FALSE(IsBriefingPending() || GameLoop.exitRequested);
 
     CurrentMap->ScenarioInfo->PrimaryMissions[0].Status = MissionCompleted;
     referenceWorld->gameOver = true;

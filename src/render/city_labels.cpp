@@ -273,13 +273,13 @@ void DrawCityNames(MapStruct& map, int fontSize, float scale) {
         label.Hovered = false;
         if (UITickAdvanced && label.LabelFade > 0) label.LabelFade--;
         if (!IsShown(*city) || !label.LabelVisible) continue;
+        const bool hidden = IsHiddenByMarker(LabelBox(*city, height));
         const bool besieged = city->CityUnit.reference->BesiegedSince >= 0;
-        const bool readable = besieged || !IsHiddenByMarker(LabelBox(*city, height));
-        if (UITickAdvanced && readable && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade)
+        if (UITickAdvanced && (besieged || !hidden) && CityLabelsFadingIn(map) && label.LabelFade < FullLabelFade)
             label.LabelFade += 2;
         if (label.LabelFade == 0) continue;
         float width = float(city->LabelWidths[fontSize].alternative) * scale;
-        label.Hovered = IsHovered(*city, width, height);
+        label.Hovered = !hidden && IsHovered(*city, width, height);
         shown.push_back(city.get());
     }
     DrawLabels(map, shown, fontSize, scale, plateHeight);

@@ -289,7 +289,7 @@ bool IsHiddenByMarker(const Box& text) {
     bool hidden = false;
     if (LaidOutFrame != FrameCounter) return hidden;
     MarkerCells.ForEachCell(text, [&](const std::vector<const Unit*>& cell) {
-        for (const Unit* unit : cell) hidden |= text.Overlaps(CoreOf(*unit, 0.8f));
+        for (const Unit* unit : cell) hidden |= unit->Owner == LocalPlayer && text.Overlaps(CoreOf(*unit, 0.8f));
     });
     return hidden;
 }

@@ -80,9 +80,10 @@ int64_t TimeOf(const ALLEGRO_EVENT& event) {
 // The map is dragged with the middle button, or with the left one if the player wants it so. The other of the two opens
 // the selection box.
 void PressMapButton(bool left) {
-    // Only the left button has other work on the panels.
-    bool onMap = !left || !(IsMouseOverHud() || DoesMessagePopupHoldMouse());
-    if (left == ScrollMapWithLeftClick) {
+    const bool drags = left == ScrollMapWithLeftClick;
+    // The middle button has no other work on the panels, and drags the map from there too.
+    const bool onMap = (drags && !left) || !(IsMouseOverHud() || DoesMessagePopupHoldMouse());
+    if (drags) {
         if (onMap) Input.panDragActive = true;
         onMap ? TrackInertialDrag() : StartInertialDrag();
     } else if (onMap) {

@@ -84,7 +84,7 @@ ScriptValue FindNamed(const ScriptValue& name, const char* source) {
     const char* text = name.Text.c_str();
     if (name.Is(CityName)) {
         const City* city = FindCity(text);
-        if (!city) FatalError("%sCity not found: %s", source, text);
+        if (!city) FatalError("%sCity not found: %s (a unit type is ANY \"...\")", source, text);
         ScriptValue value(CityValue);
         value.Index = int32_t(city->UID);
         value.UnitType = CityUnitType;

@@ -130,11 +130,10 @@ OfferRef TakeNewOffer(const OfferRef& offer, int sender) {
     if (!MayDo(sender, SubmitNewOffer, *offer)) return nullptr;
     if (offer->Requests.size() + offer->Offers.size() > MostOfferItems) return nullptr;
     if (sender != -1) {
+        if (FindOfferFromTo(offer->OfferingSide, offer->ReceivingSide)) return nullptr;
         HoldToWhatIsOffered(*offer);
         TakeConsequencesFromDemand(*offer);
     }
-    auto isOfSameSide = [&](const OfferRef& other) { return other->OfferingSide == offer->OfferingSide; };
-    if (std::ranges::count_if(GetOffers(), isOfSameSide) >= MostOpenProposals) return nullptr;
     {
         const HeadWorldScope inHeadWorld;
         const int proposer = offer->OfferingSide;
@@ -238,7 +237,8 @@ OfferRef FindOfferById(int id) {
     return FindOffer([&](const DiplomaticOffer& offer) { return offer.GlobalOfferID == id; });
 }
 OfferRef FindOfferFromTo(int offering, int receiving) {
-    return FindOffer([&](const DiplomaticOffer& offer) { return IsFromTo(offer, offering, receiving); });
+    return FindOffer(
+        [&](const DiplomaticOffer& offer) { return offer.State == OfferOpen && IsFromTo(offer, offering, receiving); });
 }
 OfferRef FindOpenDemand(int proposer, int other) {
     return FindOffer([&](const DiplomaticOffer& offer) {

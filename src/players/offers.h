@@ -105,8 +105,8 @@ void NoteOfferId(int id);  // later offers get higher ones
 // For scripts, which make an offer and then fill it. Does nothing without such an offer.
 void AddOfferItem(int id, OfferItem item, bool requested);
 OfferRef FindOfferById(int id);
-OfferRef FindOfferFromTo(int offering, int receiving);
-OfferRef FindOpenDemand(int proposer, int other);  // or what was answered to it
+OfferRef FindOfferFromTo(int offering, int receiving);  // an open one, as the next two
+OfferRef FindOpenDemand(int proposer, int other);       // or what was answered to it
 OfferRef FindOpenOfferBetween(int player, int other);
 OfferRef FindOfferOffering(int type, int offering, int receiving);
 OfferRef FindOfferRequesting(int type, int offering, int receiving);

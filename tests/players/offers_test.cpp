@@ -38,6 +38,8 @@ TEST_F(Offers, PlayersAnswerOnlyWhatConcernsThem) {
     Ask(0, SubmitNewOffer, offer);
     OfferRef open = FindOfferFromTo(0, 1);
     ASSERT_TRUE(open);
+    Ask(0, SubmitNewOffer, offer);
+    EXPECT_EQ(GetOffers().size(), 1u) << "the first one still waits";
     for (auto [sender, action] :
          {std::pair(0, AcceptOffer), {2, DeclineOffer}, {2, CancelOffer}, {1, ConfirmOfferByAllies}})
         Ask(sender, action, *open);
@@ -60,7 +62,7 @@ TEST_F(Offers, NobodyFindsAPartnerWithoutTheWordOfHisAllies) {
     Ask(1, AcceptOffer, *offer);
     EXPECT_EQ(offer->State, OfferAccepted);
     Ask(1, SubmitNewOffer, MakeOffer(1, 0, partnership, partnership));
-    EXPECT_EQ(FindOfferFromTo(1, 0)->State, OfferCancelled);
+    EXPECT_FALSE(FindOfferFromTo(1, 0));
 }
 
 // Whoever has found allies since it was proposed needs their word too.

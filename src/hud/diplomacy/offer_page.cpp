@@ -179,17 +179,12 @@ void AddTo(OfferComposition& offer, OfferSide side, OfferItem item) {
     side == GiveSide ? AddGiveItem(offer, item) : AddGetItem(offer, item);
 }
 
-OfferRef FindOpenOffer(int from, int to) {
-    const OfferRef offer = FindOfferFromTo(from, to);
-    return offer && offer->State == OfferOpen ? offer : nullptr;
-}
-
 // Gives whether the lists show an offer of the local player that waits for its answer.
 bool SyncWithOffers(DiplomacyPanel& panel) {
     OfferComposition& composition = panel.offer;
-    const OfferRef incoming = FindOpenOffer(panel.player, LocalPlayer);
+    const OfferRef incoming = FindOfferFromTo(panel.player, LocalPlayer);
     if (incoming) incoming->NoticeTick = -1;
-    if (const OfferRef own = FindOpenOffer(LocalPlayer, panel.player)) {
+    if (const OfferRef own = FindOfferFromTo(LocalPlayer, panel.player)) {
         LoadIntoPanel(composition, *own);
         return true;
     }
@@ -426,7 +421,7 @@ std::string ExplainCounterOffer(const DiplomacyPanel& panel) {
 
 // An offer of the other nation that waits while the lists hold one that the player has begun or sent.
 std::string TellOfHiddenOffer(const DiplomacyPanel& panel, bool pending) {
-    const OfferRef theirs = FindOpenOffer(panel.player, LocalPlayer);
+    const OfferRef theirs = FindOfferFromTo(panel.player, LocalPlayer);
     if (!theirs || theirs->GlobalOfferID == panel.offer.loadedOffer) return "";
     const std::string warning = WarnOfRefusal(*theirs);
     return GetUIString(pending ? TheirsWaitsBehindOursText : TheirsWaitsText) + (warning.empty() ? "" : "\n" + warning);
@@ -566,7 +561,7 @@ void ShowOfferAnswerInPanel(int state, int hint) {
     message.belongs = [player = panel.player, number = ++answers, countered, from = UITick] {
         const OfferComposition& offer = TheHud().diplomacy.offer;
         if (GetDiplomacyPanelPlayer() != player || number != answers) return false;
-        if (countered) return !offer.IsEmpty() || FindOpenOffer(player, LocalPlayer) != nullptr;
+        if (countered) return !offer.IsEmpty() || FindOfferFromTo(player, LocalPlayer) != nullptr;
         return (offer.IsEmpty() || (offer.received && UITick - from < 60)) && offer.choosing < 0;
     };
 }

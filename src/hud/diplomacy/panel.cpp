@@ -90,11 +90,10 @@ std::string DescribeRelation(int player) {
 
 // The element that says that an offer or a vote waits; -1 for none.
 int GetWaitingMark(int player) {
-    auto isOpen = [](const OfferRef& offer) { return offer && offer->State == OfferOpen; };
     if (LocalPlayer < 0) return -1;
     if (player == LocalPlayer) return LocalVotePending() ? Signal_Green : -1;
-    if (isOpen(FindOfferFromTo(player, LocalPlayer))) return Signal_Green;
-    return isOpen(FindOfferFromTo(LocalPlayer, player)) ? Signal_TranspGreen : -1;
+    if (FindOfferFromTo(player, LocalPlayer)) return Signal_Green;
+    return FindOfferFromTo(LocalPlayer, player) ? Signal_TranspGreen : -1;
 }
 
 void DrawRowStatistics(int player, const Box& box) {

@@ -319,14 +319,19 @@ class ScriptedPerson {
         return {};
     }
 
-    // Each person has a matter of his own.
+    // A guest has another matter than the host, who may have settled it before the guest is heard.
     Effect StartAVote() {
-        const int type = m_side == 0 ? VoteLengthenNoNukes : VoteShortenNoNukes;
-        if (HasOpenVoteOfType(type) || !OneIn(4)) return {};
+        const int type = headWorld ? VoteLengthenNoNukes : VoteBanMissiles;
+        const std::vector<int32_t> subjects = ListVoteSubjects(type, m_side);
+        if (subjects.empty()) return {};
+        const int32_t subject = headWorld ? subjects.front() : subjects.back();
+        if (HasOpenVote(type, -1, subject) || !OneIn(4)) return {};
         auto applied = Applied(ID_VOTE_START,
                                [type](BitStream& payload) { return Word(payload), Word(payload) == uint32_t(type); });
-        StartLocalVote(type, -1, 0, {});
-        return {"the new vote", applied};
+        StartLocalVote(type, -1, subject, {});
+        return {"the new vote", [applied, type, subject, side = m_side]() mutable {
+                    return std::max<int>(applied(), !CanBePutToVote(type, subject, side));
+                }};
     }
 
     Effect CastAVote() {

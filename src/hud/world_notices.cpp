@@ -119,7 +119,8 @@ void AnnounceResult(const DiplomaticVote& vote) {
     constexpr int WaitsForUsText = 4746;
     WithdrawNews(TellOfVote(vote, NewVoteText));
     const std::string news = TellOfVote(vote, vote.passed ? 2339 : 2340);
-    if (vote.passed && vote.type == VoteAdmitPartner && vote.proposer == LocalPlayer && FindAwaitedOffer(vote))
+    if (vote.passed && vote.type == VoteAdmitPartner && vote.proposer == LocalPlayer &&
+        FindAwaitedOffer(vote.subject, LocalPlayer))
         return ShowNews(NoteInJournal(FormatText(GetUIString(WaitsForUsText), news)), PaletteGood);
     ShowNews(news, vote.passed ? PaletteGood : WarColour, NewsOf::Us);
 }

@@ -28,10 +28,9 @@
 
 namespace {
 
-constexpr int32_t Durations[] = {3600, 10800, 36000, 108000, 216000, 648000, 2160000};  // ticks
-
 void AdmitPartner(const DiplomaticVote& vote) {
-    if (OfferRef offer = FindAwaitedOffer(vote)) return SubmitOffer(*offer, ConfirmOfferByAllies);
+    if (OfferRef offer = FindAwaitedOffer(vote.subject, vote.proposer))
+        return SubmitOffer(*offer, ConfirmOfferByAllies);
     DiplomaticOffer offer =
         MakeOffer(vote.proposer, vote.subject, {{OfferPartnership, vote.proposer}}, {{OfferPartnership, vote.subject}});
     offer.ForcedAccept = vote.forced;
@@ -41,7 +40,8 @@ void AdmitPartner(const DiplomaticVote& vote) {
 // First the proposer's own alliance agrees, then the other one is asked. Who has left his doesn't speak for it.
 void MergeInTwoSteps(const DiplomaticVote& vote) {
     const int own = GetAllianceIndex(vote.proposer);
-    if (own == vote.alliance) StartVoteIfNone(VoteMerger, vote.subject, vote.alliance, vote.proposer, vote.forced);
+    if (own == vote.alliance && !HasOpenVote(VoteMerger, vote.subject, vote.alliance))
+        StartVote(VoteMerger, vote.subject, vote.alliance, nullptr, vote.proposer, vote.forced);
     if (own != vote.subject) return;
     int member = FirstPlayerOfMask(GetAllianceMemberMask(vote.alliance));
     if (member >= 0) ChangeRelation(member, vote.proposer, RelationPartnership, 0);
@@ -163,13 +163,13 @@ void CountExtension(int MapSettings::*counter) {
 }  // namespace
 
 int32_t GetProposedTicks(const DiplomaticVote& vote) {
-    const bool byIndex = vote.subject >= 0 && vote.subject < static_cast<int>(std::size(Durations));
-    return byIndex ? Durations[vote.subject] : vote.subject;
+    const bool byIndex = vote.subject >= 0 && vote.subject < std::ssize(VoteLengths);
+    return byIndex ? VoteLengths[vote.subject] : vote.subject;
 }
 
-OfferRef FindAwaitedOffer(const DiplomaticVote& vote) {
-    OfferRef offer = FindOfferOffering(OfferPartnership, vote.subject, vote.proposer);
-    return offer ? offer : FindOfferRequesting(OfferPartnership, vote.subject, vote.proposer);
+OfferRef FindAwaitedOffer(int player, int other) {
+    OfferRef offer = FindOfferOffering(OfferPartnership, player, other);
+    return offer ? offer : FindOfferRequesting(OfferPartnership, player, other);
 }
 
 void ConcludeVote(const DiplomaticVote& vote) {
@@ -181,7 +181,7 @@ void ConcludeVote(const DiplomaticVote& vote) {
     if (passed)
         CarryOut(vote);
     else if (vote.type == VoteAdmitPartner)
-        if (OfferRef offer = FindAwaitedOffer(vote)) SubmitOffer(*offer, DeclineOffer);
+        if (OfferRef offer = FindAwaitedOffer(vote.subject, vote.proposer)) SubmitOffer(*offer, DeclineOffer);
 
     if (vote.type == VoteAddPolicy && vote.subject >= 0 && vote.subject < AlliancePolicies)
         RememberPolicyVote(vote, passed);

@@ -6,8 +6,8 @@
 
 struct DiplomaticVote;
 
-int32_t GetProposedTicks(const DiplomaticVote& vote);   // by which it changes a timer
-OfferRef FindAwaitedOffer(const DiplomaticVote& vote);  // to the proposer, which waits for the alliance's word
+int32_t GetProposedTicks(const DiplomaticVote& vote);  // by which it changes a timer
+OfferRef FindAwaitedOffer(int player, int other);      // of a partnership, which waits for the other's alliance
 
 // Whoever decides the game counts a closed vote, tells all and carries out what was decided.
 void ConcludeVote(const DiplomaticVote& vote);

@@ -15,38 +15,25 @@
 #include "players/offers.h"
 #include "players/player_names.h"
 #include "players/vote_results.h"
-#include "rules/missiles/missile_type.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"
-#include "state/player_world_state.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 
 namespace {
 
 enum {
-    FirstPolicyText = 3176,
     ProposesText = 3194,
-    ExpelText = 3195,
-    AdmitText = 3196,
-    MergeText = 3197,
-    AgreeOnPolicyText = 3198,
-    GiveUpPolicyText = 3199,
-    RenameText = 3200,
-    FirstTreatyText = 3210,  // of a ban on weapons; in the order of the types of votes
+    FirstAllianceText = 3195,  // these and the treaties stand in the order of the types of votes
+    FirstTreatyText = 3210,
     ConsultationText = 3219,
     EndPeaceText = 3224,
     EndNoNukesText = 3225,
-    FirstLengthText = 3227,
     GiveUpSharingText = 3887,
 };
-constexpr int LengthTexts = 7;
-
-constexpr int32_t Everything = std::numeric_limits<int32_t>::max();
 
 // Computer players look at the votes from threads of their own. What changes in a vote belongs to the main thread.
 struct {
@@ -69,26 +56,6 @@ int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
 bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
 
 bool AwaitsLocalPlayer(const DiplomaticVote& vote) { return !vote.ended && vote.Awaits(LocalPlayer); }
-
-std::string NameOfWeapons(int32_t subject) {
-    if (subject < 0) return HasUIString(-subject) ? GetUIString(-subject) : "";
-    const MissileType* type = FindMissileTypeById(subject);
-    if (!type) return "";
-    return type->Tech ? type->Tech->localizedName : type->Name;
-}
-std::string NameOfTechnology(int32_t uid) {
-    const Technology* technology =
-        uid > 0 && uid <= 0xFFFF ? FindTechnologyByUID(static_cast<uint16_t>(uid), false) : nullptr;
-    return technology ? technology->localizedName : "";
-}
-std::string NameOfDuration(int32_t index) {
-    return index >= 0 && index < LengthTexts ? GetUIString(FirstLengthText + index) : "";
-}
-
-std::string WithTitle(int type, const std::string& subject) {
-    if (subject.empty()) return "";
-    return std::string(GetUIString(FirstTreatyText + type - VoteBanMissiles)) + ": " + subject;
-}
 
 // Silence is a no. Guests say so themselves, maybe too late.
 void CountTheSilent(DiplomaticVote& vote) {
@@ -128,17 +95,8 @@ bool DiplomaticVote::IsWellFormed() const {
         case VoteRemovePolicy:
             return subject >= 0 && subject < AlliancePolicies;
         default:
-            return subject >= -Everything;  // a category is found by turning the sign
+            return subject >= -WholeLength;  // a category is found by turning the sign
     }
-}
-
-bool DiplomaticVote::MayBeProposed() const {
-    if (forced) return false;
-    if (!IsAllianceVote(type)) return true;
-    if (BringsPartners(type) && !CurrentMap->AllowAlliances) return false;
-    if (alliance < 0 || GetAllianceIndex(proposer) != alliance) return false;
-    if (type == VoteExpelMember) return !IsPeaceTimerActive() && GetAllianceIndex(subject) == alliance;
-    return type != VoteMerger || IsAllianceActive(subject);
 }
 
 void DiplomaticVote::Cast(int player, bool agrees) {
@@ -180,48 +138,21 @@ bool DiplomaticVote::IsDecided() const {
 
 bool DiplomaticVote::HasPassed() const { return NeedsConsensus(type) ? !no : yes.Count() > no.Count(); }
 
-static std::string DescribeMatter(int type, int subject, const std::string& name) {
-    auto about = [](int text, const std::string& name) { return FormatText(GetUIString(text), name); };
-    auto policyName = [&] {
-        return subject >= 0 && subject < AlliancePolicies ? GetUIString(FirstPolicyText + subject) : "";
-    };
-    auto playerName = [&] { return subject >= 0 && subject < MaxPlayers ? GetNameInTexts(PlayerTable[subject]) : ""; };
-    switch (type) {
-        case VoteExpelMember:
-            return about(ExpelText, playerName());
-        case VoteAdmitPartner:
-            return about(AdmitText, playerName());
-        case VoteMerger: {
-            const auto& alliances = GetCurrentWorld()->alliances;
-            bool exists = subject >= 0 && subject < static_cast<int>(alliances.size());
-            return about(MergeText, exists ? alliances[subject].name : "");
-        }
-        case VoteAddPolicy:
-            return about(AgreeOnPolicyText, policyName());
-        case VoteRemovePolicy:
-            return about(subject < AgreementKinds ? GiveUpSharingText : GiveUpPolicyText, policyName());
-        case VoteRename:
-            return about(RenameText, name);
-        case VoteBanMissiles:
-        case VoteReleaseMissiles:
-            return WithTitle(type, NameOfWeapons(subject));
-        case VoteBanTechnology:
-        case VoteReleaseTechnology:
-            return WithTitle(type, NameOfTechnology(subject));
-        case VoteLengthenPeace:
-        case VoteShortenPeace:
-        case VoteLengthenNoNukes:
-            return subject == Everything ? GetUIString(EndPeaceText) : WithTitle(type, NameOfDuration(subject));
-        case VoteShortenNoNukes:
-            return subject == Everything ? GetUIString(EndNoNukesText) : WithTitle(type, NameOfDuration(subject));
-        default:
-            return GetUIString(ConsultationText);
-    }
+static std::string DescribeMatter(const DiplomaticVote& vote) {
+    const int type = vote.type;
+    if (type == VoteOther) return GetUIString(ConsultationText);
+    if (type >= VoteLengthenPeace && vote.subject == WholeLength)
+        return GetUIString(type == VoteShortenNoNukes ? EndNoNukesText : EndPeaceText);
+    const std::string subject = type == VoteRename ? vote.name : NameVoteSubject(type, vote.subject);
+    if (!IsAllianceVote(type))
+        return subject.empty() ? "" : GetUIString(FirstTreatyText + type - VoteBanMissiles) + (": " + subject);
+    const bool endsSharing = type == VoteRemovePolicy && vote.subject < AgreementKinds;
+    return FormatText(GetUIString(endsSharing ? GiveUpSharingText : FirstAllianceText + type), subject);
 }
 
 DiplomaticVote::Description DiplomaticVote::Describe() const {
     const std::string proposerName = proposer >= 0 ? GetNameInTexts(PlayerTable[proposer]) : std::string();
-    return {FormatText(GetUIString(ProposesText), proposerName), DescribeMatter(type, subject, name)};
+    return {FormatText(GetUIString(ProposesText), proposerName), DescribeMatter(*this)};
 }
 
 std::vector<VoteRef> GetVotes() {
@@ -292,22 +223,18 @@ int64_t GetVoteDeadline(int type, int64_t startTimeMs) {
     return std::clamp(startTimeMs, sessionNow - duration, sessionNow + duration) - sessionNow + Now() + duration;
 }
 
+static bool IsOnMatter(const DiplomaticVote& vote, int type, int alliance, int subject) {
+    if (vote.type != type) return false;
+    if (type >= VoteLengthenPeace) return true;
+    return vote.subject == subject && (!IsAllianceVote(type) || vote.alliance == alliance);
+}
 bool HasOpenVote(int type, int alliance, int subject) {
-    return FindVote([&](const DiplomaticVote& vote) {
-               return vote.type == type && vote.alliance == alliance && vote.subject == subject;
-           }) != nullptr;
+    return FindVote([&](const DiplomaticVote& vote) { return IsOnMatter(vote, type, alliance, subject); }) != nullptr;
 }
 bool HasUnendedVote(int type, int alliance, int subject) {
     return FindVote([&](const DiplomaticVote& vote) {
-               return !vote.ended && vote.type == type && vote.alliance == alliance && vote.subject == subject;
+               return !vote.ended && IsOnMatter(vote, type, alliance, subject);
            }) != nullptr;
-}
-bool HasOpenVoteOn(int type, int subject) {
-    return FindVote([&](const DiplomaticVote& vote) { return vote.type == type && vote.subject == subject; }) !=
-           nullptr;
-}
-bool HasOpenVoteOfType(int type) {
-    return FindVote([&](const DiplomaticVote& vote) { return vote.type == type; }) != nullptr;
 }
 
 bool HasPendingPartnershipRequest(int player) {
@@ -315,7 +242,9 @@ bool HasPendingPartnershipRequest(int player) {
         return offer->OfferingSide == player && PlayerTable[offer->ReceivingSide].Active &&
                offer->RequestsItem(OfferPartnership);
     });
-    return asks || HasOpenVoteOn(VoteAdmitPartner, player);
+    return asks || FindVote([&](const DiplomaticVote& vote) {
+               return vote.type == VoteAdmitPartner && vote.subject == player;
+           });
 }
 
 bool LocalAllianceVotePending() {
@@ -328,13 +257,16 @@ bool LocalGlobalVotePending() {
 }
 bool LocalVotePending() { return LocalAllianceVotePending() || LocalGlobalVotePending(); }
 
+static bool CanBegin(int type, int alliance, int subject, int proposer) {
+    return !HasOpenVote(type, alliance, subject) && CanBePutToVote(type, subject, proposer);
+}
 bool StartVoteIfNone(int type, int alliance, int subject, int proposer, bool forced) {
-    if (HasOpenVote(type, alliance, subject)) return false;
+    if (!CanBegin(type, alliance, subject, proposer)) return false;
     StartVote(type, alliance, subject, nullptr, proposer, forced);
     return true;
 }
 bool StartLocalVote(int type, int alliance, int subject, std::string_view name) {
-    if (LocalPlayer < 0 || HasOpenVote(type, alliance, subject)) return false;
+    if (LocalPlayer < 0 || !CanBegin(type, alliance, subject, LocalPlayer)) return false;
     StartVote(type, alliance, subject, name.empty() ? nullptr : std::string(name).c_str(), LocalPlayer, false);
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -22,7 +23,7 @@ enum VoteType : int32_t {
     VoteReleaseMissiles = 7,
     VoteBanTechnology = 8,
     VoteReleaseTechnology = 9,
-    VoteLengthenPeace = 10,  // a length of time by index
+    VoteLengthenPeace = 10,  // one of VoteLengths by index, or WholeLength
     VoteShortenPeace = 11,
     VoteLengthenNoNukes = 12,
     VoteShortenNoNukes = 13,
@@ -31,6 +32,14 @@ enum VoteType : int32_t {
 };
 constexpr bool IsAllianceVote(int type) { return type < VoteBanMissiles; }
 constexpr bool BringsPartners(int type) { return type == VoteAdmitPartner || type == VoteMerger; }
+constexpr int32_t VoteLengths[] = {3600, 10800, 36000, 108000, 216000, 648000, 2160000};  // ticks
+constexpr int32_t WholeLength = std::numeric_limits<int32_t>::max();
+
+// What a player can put to the vote, in the calling thread's world, also while it is being voted on.
+std::vector<int32_t> ListVoteSubjects(int type, int proposer);
+bool CanBePutToVote(int type, int subject, int proposer);
+int GetVotingAlliance(int type, int proposer);           // -1 where all players vote
+std::string NameVoteSubject(int type, int32_t subject);  // empty for an unknown one
 
 // Like offers, votes belong to no world.
 struct DiplomaticVote {
@@ -48,8 +57,7 @@ struct DiplomaticVote {
     bool forced = false;  // computer players agree
     SlimPlayerSet yes{}, no{};
 
-    bool IsWellFormed() const;   // its numbers can be used as what they stand for
-    bool MayBeProposed() const;  // by a person, as things stand in the calling thread's world
+    bool IsWellFormed() const;  // its numbers can be used as what they stand for
     void Cast(int player, bool agrees);
     bool HasAnswered(int player) const { return (yes | no).Has(player); }
     bool Concerns(int player) const;
@@ -75,17 +83,16 @@ void NoteVoteId(int id);  // later votes get higher ones
 // The deadline here of a vote that began at a time of the session.
 int64_t GetVoteDeadline(int type, int64_t startTimeMs);
 
-// A vote counts as open for as long as it is shown, with its result too.
+// On the same matter: of two lengths of time one is voted on after the other. A vote counts as open for as long as it
+// is shown, with its result too.
 bool HasOpenVote(int type, int alliance, int subject);
 bool HasUnendedVote(int type, int alliance, int subject);  // without its result
-bool HasOpenVoteOn(int type, int subject);
-bool HasOpenVoteOfType(int type);
 bool HasPendingPartnershipRequest(int player);
 bool LocalAllianceVotePending();
 bool LocalGlobalVotePending();
 bool LocalVotePending();
 
-// Each tells whether it began one; a vote on the same matter prevents it.
+// Each begins only what can be put to the vote and is not being voted on, and tells whether it did.
 bool StartVoteIfNone(int type, int alliance, int subject, int proposer, bool forced);
 bool StartLocalVote(int type, int alliance, int subject, std::string_view name);
 

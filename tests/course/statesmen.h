@@ -10,8 +10,6 @@
 #include "net/messages/votes.h"
 #include "players/offers.h"
 #include "players/votes.h"
-#include "rules/missiles/missile_type.h"
-#include "rules/technologies/research.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 
@@ -72,36 +70,12 @@ class Statesmen {
     }
 
     void Propose(int player) {
-        DiplomaticVote vote;
-        vote.type = Below(VoteOther);
-        vote.proposer = player;
-        if (IsAllianceVote(vote.type)) vote.alliance = GetAllianceIndex(player);
-        vote.subject = PickSubject(vote.type);
-        if (!vote.IsWellFormed() || !vote.MayBeProposed() || HasOpenVote(vote.type, vote.alliance, vote.subject))
-            return;
+        const int type = Below(VoteOther), alliance = GetVotingAlliance(type, player);
+        const std::vector<int32_t> subjects = ListVoteSubjects(type, player);
+        if (subjects.empty()) return;
+        const int32_t subject = subjects[m_random() % subjects.size()];
         const bool passes = Below(2);
-        StartVote(vote.type, vote.alliance, vote.subject, "The League", player, passes);
-    }
-    int PickSubject(int type) {
-        switch (type) {
-            case VoteExpelMember:
-            case VoteAdmitPartner:
-                return PickNation();
-            case VoteMerger:
-                return Below(GetCurrentWorld()->alliances.size() + 1);
-            case VoteAddPolicy:
-            case VoteRemovePolicy:
-                return Below(AlliancePolicies);
-            case VoteBanMissiles:
-            case VoteReleaseMissiles:
-                return Below(4) ? MissileTypes()[m_random() % MissileTypes().size()]->Id
-                                : -GenevaCategories[m_random() % GenevaCategories.size()].number;
-            case VoteBanTechnology:
-            case VoteReleaseTechnology:
-                return Technologies.all[m_random() % Technologies.all.size()]->uid;
-            default:
-                return Below(7);  // a length of time
-        }
+        if (!HasOpenVote(type, alliance, subject)) StartVote(type, alliance, subject, "The League", player, passes);
     }
 
     std::mt19937 m_random;

@@ -13,6 +13,7 @@
 #include "hud/score_panel.h"
 #include "hud/slide_panel.h"
 #include "hud/unit_filter.h"
+#include "players/alliance_members.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
 #include "players/votes.h"
@@ -202,9 +203,10 @@ TEST_F(HudRules, NobodyIsExpelledDuringTheFirstPeace) {
     for (int player : {0, 1, 2})
         for (int other : {0, 1, 2})
             if (other != player) referenceWorld->players[player].Relations[other] = RelationPartnership;
+    JoinOrCreateAlliance(0);
     for (bool inPeace : {false, true}) {
         referenceWorld->peaceTimer = inPeace ? referenceWorld->tick + 1000 : 0;
-        EXPECT_EQ(ListVoteSubjects(VoteExpelMember).empty(), inPeace);
+        EXPECT_EQ(ListVoteSubjects(VoteExpelMember, 0).empty(), inPeace);
     }
 }
 

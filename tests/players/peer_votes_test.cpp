@@ -7,6 +7,7 @@
 #include "net/messages/votes.h"
 #include "players/offers.h"
 #include "players/votes.h"
+#include "rules/missiles/missile_type.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 
@@ -83,10 +84,15 @@ TEST_F(PeerVotes, NoneHarmsTheHost) {
             ClearVotes();
             ClearOffers();
         }
-    EXPECT_GT(passed, 100);
+    EXPECT_GT(passed, 5);
 }
 
-TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
+TEST_F(PeerVotes, BeginAboutWhatThePanelOffersAlone) {
+    const auto findWeapon = [](bool limited) {
+        return *std::ranges::find(MissileTypes(), limited, [](const MissileType* type) { return type->CanBeLimited; });
+    };
+    ChangeRelation(Peer, 5, RelationPartnership, 0);
+    Wait();
     for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = world->tick + 1000;
     EXPECT_FALSE(Propose(VoteExpelMember, OwnAlliance, 2)) << "while nobody can leave against his will";
     for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = 0;
@@ -96,6 +102,7 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         bool taken;
     } cases[] = {
         {VoteAdmitPartner, OwnAlliance, 4, true},
+        {VoteAdmitPartner, OwnAlliance, 3, false},  // who has partners of his own
         {VoteAdmitPartner, OwnAlliance, PlayerCount, false},
         {VoteAdmitPartner, OtherAlliance, 4, false},
         {VoteExpelMember, OwnAlliance, 2, true},
@@ -103,16 +110,43 @@ TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
         {VoteExpelMember, OtherAlliance, 3, false},
         {VoteMerger, OwnAlliance, OtherAlliance, true},
         {VoteMerger, OtherAlliance, OwnAlliance, false},
+        {VoteAddPolicy, OwnAlliance, PolicyScience, true},
         {VoteAddPolicy, OtherAlliance, PolicyScience, false},
+        {VoteRemovePolicy, OwnAlliance, PolicyScience, false},
+        {VoteRename, OwnAlliance, 0, true},
+        {VoteBanMissiles, -1, findWeapon(true)->Id, true},
+        {VoteBanMissiles, -1, findWeapon(false)->Id, false},
+        {VoteReleaseMissiles, -1, findWeapon(true)->Id, false},
+        {VoteLengthenPeace, -1, 3601, false},
         {VoteLengthenPeace, -1, 2, true},
+        {VoteLengthenPeace, -1, 3, false},  // while another length is voted on
+        {VoteShortenPeace, -1, 0, false},
+        {VoteOther, -1, 0, false},
     };
     for (const auto& entry : cases)
         EXPECT_EQ(Propose(entry.type, entry.alliance, entry.subject) != nullptr, entry.taken)
             << entry.type << " " << entry.alliance << " " << entry.subject;
-    EXPECT_FALSE(Propose(VoteShortenPeace, -1, 2, 0)) << "in the host's name";
+    EXPECT_FALSE(Propose(VoteLengthenNoNukes, -1, 2, 0)) << "in the host's name";
+    SubmitOffer(MakeOffer(3, Peer, {{OfferPartnership, 3}}, {{OfferPartnership, Peer}}), SubmitNewOffer);
+    EXPECT_TRUE(Propose(VoteAdmitPartner, OwnAlliance, 3)) << "who has asked for it himself";
+}
 
+TEST_F(PeerVotes, LengthenThePeaceThreeTimes) {
+    int passed = 0;
+    for (int length = 0; length < 6; length++) {
+        const VoteRef vote = Propose(VoteLengthenPeace, -1, length);
+        if (!vote) continue;
+        vote->yes = SlimPlayerSet::Everybody;
+        UpdateVotes();
+        Wait();
+        passed += vote->passed;
+    }
+    EXPECT_EQ(passed, 3);
+}
+
+TEST_F(PeerVotes, CountOnlyWhereThePeerHasASay) {
     for (bool ofAll : {false, true}) {
-        ASSERT_TRUE(StartLocalVote(ofAll ? VoteOther : VoteAddPolicy, ofAll ? -1 : OtherAlliance, 0, {}));
+        StartVote(ofAll ? VoteOther : VoteAddPolicy, ofAll ? -1 : OtherAlliance, 0, nullptr, 0, false);
         const VoteRef vote = GetVotes().back();
         Agree(*vote);
         EXPECT_EQ(vote->HasAnswered(Peer), ofAll);

@@ -78,15 +78,12 @@ bool SeekPartner(const AIStrategy& strategy) {
 // ---- Policies ----
 
 bool MayProposePolicy(int player, int policy) {
-    if (policy == PolicyInstantResearchSharing && !CurrentMap->AllowInstantTechSharing) return false;
-    return !AllianceHasPolicy(player, policy) && AIVoting[player].policy[policy].ticks < 1;
+    return CanBePutToVote(VoteAddPolicy, policy, player) && AIVoting[player].policy[policy].ticks < 1;
 }
 
 void StartAIPolicyVote(int player, int policy) {
-    const int alliance = GetAllianceIndex(player);
-    if (HasOpenVote(VoteAddPolicy, alliance, policy)) return;
+    if (!StartVoteIfNone(VoteAddPolicy, GetAllianceIndex(player), policy, player, true)) return;
     for (int member : GetSideMask(player)) RollPolicyVoteTimer(member, HasActiveHumanPartner(player), policy);
-    StartVote(VoteAddPolicy, alliance, policy, "", player, true);
 }
 
 void ProposePolicies(const AIStrategy& strategy) {
@@ -156,9 +153,7 @@ PlayerSet GatherOpposition(int leader) {
 bool MayProposeRelease(int player, VoteType type) { return AIVoting[player].geneva[type].ticks < 1; }
 
 void ProposeRelease(int player, VoteType type, int32_t subject) {
-    if (HasOpenVoteOn(type, subject)) return;
-    RollReleaseTimer(player, type);
-    StartVoteIfNone(type, GetAllianceIndex(player), subject, player, false);
+    if (StartVoteIfNone(type, -1, subject, player, false)) RollReleaseTimer(player, type);
 }
 
 // A category that several of the weapons belong to, else the most numerous weapon.
@@ -235,13 +230,14 @@ void JoinAlliesInWar() {
 
 void ProposeTechnologyVote(const AIStrategy& strategy) {
     if (!MayProposeRelease(strategy.player, VoteReleaseTechnology)) return;
+    const std::vector<int32_t> banned = ListVoteSubjects(VoteReleaseTechnology, strategy.player);
     const AIStrategyDef& definition = *strategy.definition;
     const AITechLists &nuclear = definition.NuclearTechList, &invasion = definition.InvasionTechList;
     for (const AITechList* list :
          {&nuclear.MinRequired, &invasion.MinRequired, &definition.DomesticRequiredTechs, &nuclear.Target,
           &invasion.Target, &definition.DomesticOptionalTechs, &nuclear.Optional, &invasion.Optional})
         for (const AITechRequirement& entry : *list)
-            if (IsListed(CurrentMap->BannedTechnologies, entry.technology))
+            if (IsListed(banned, entry.technology->uid))
                 return ProposeRelease(strategy.player, VoteReleaseTechnology, entry.technology->uid);
 }
 

@@ -15,9 +15,6 @@ void HandleProposalClick(DiplomacyPanel& panel);
 void HandleOfferClick(DiplomacyPanel& panel);
 void BeginAllianceNameEdit(DiplomacyPanel& panel);
 
-// What could be proposed in a vote of this type; the button for it is there when something could.
-std::vector<PickEntry> ListVoteSubjects(int voteType);
-
 bool IsDiplomacyAllowed();  // a scenario may keep the local player from it
 void DrawPageTitle(const Box& page, float y, std::string_view title);
 void DrawBlinkingMarker(int element, const Box& box);

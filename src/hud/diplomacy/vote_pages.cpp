@@ -1,6 +1,5 @@
 // What is decided by votes: the affairs of the local player's alliance, and treaties among all nations.
 #include <algorithm>
-#include <climits>
 
 #include "core/text/language.h"
 #include "core/text/text.h"
@@ -11,7 +10,6 @@
 #include "net/messages/diplomacy.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
-#include "rules/technologies/research.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/technology.h"
@@ -26,8 +24,6 @@ enum {
     RenameAllianceText = 2897,
     FirstPolicyText = 3176,
     LeaveText = 3208,
-    FirstLengthText = 3227,
-    AtOnceText = 3234,
     BannedWeaponsText = 3239,
     BannedTechnologiesText = 3240,
 };
@@ -45,100 +41,32 @@ constexpr Proposal TreatyProposals[] = {
     {VoteLengthenNoNukes, 3216, 3235},   {VoteShortenNoNukes, 3217, 3236},
 };
 
-constexpr int64_t TimerSteps[] = {3600, 10800, 36000, 108000, 216000, 648000, 2160000};
-constexpr int MostExtensions = 3, NoAlliance = 255, NameSize = 7;
-
-// ---- Subjects ----
+constexpr int NameSize = 7;
 
 bool IsBanned(const MissileType& missile) { return missile.ChosenInWorld.reference; }
 
-std::vector<PickEntry> ListPlayers(bool (*fits)(int player)) {
-    std::vector<PickEntry> entries;
-    for (int player = 0; player < PlayerCount; player++)
-        if (PlayerTable[player].Active && player != LocalPlayer && fits(player))
-            entries.push_back({NameOf(PlayerTable[player]), player});
-    return entries;
-}
-
-bool CanBeAdmitted(int player) { return CountPartners(player) <= 1 && !GetCombinedEnemyMask(LocalPlayer).Has(player); }
-// A treaty goes on among partners, and our troops stop at the other's border until it ends.
-std::vector<PickEntry> ListNationsToAdmit() {
+// What isn't being voted on yet.
+std::vector<PickEntry> ListProposals(int type) {
     constexpr int TreatyText = 3140;
-    std::vector<PickEntry> entries = ListPlayers(CanBeAdmitted);
-    for (PickEntry& entry : entries) {
-        const int64_t left = GetLocalPlayerState().CeaseFire[entry.value] - displayWorld->tick;
-        if (left > 0) entry.text += ". " + FormatText(GetUIString(TreatyText), FormatWait(left, true));
-    }
-    return entries;
-}
-bool CanBeExpelled(int player) {
-    return !IsPeaceTimerActive() && IsAlliedWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player) &&
-           CountAllies(LocalPlayer) >= 3;
-}
-bool SpeaksForOtherAlliance(int player) {
-    return !IsAlliedWith(LocalPlayer, player) && GetAllianceLeader(player) == player &&
-           IsAllianceActive(GetAllianceIndex(player)) && !(GetCombinedEnemyMask(LocalPlayer) & GetSideMask(player));
-}
-
-std::vector<PickEntry> ListOtherAlliances() {
-    std::vector<PickEntry> entries = ListPlayers(SpeaksForOtherAlliance);
-    for (PickEntry& entry : entries) entry = {GetAllianceName(entry.value), GetAllianceIndex(entry.value)};
-    return entries;
-}
-
-// Whole categories first, which go by the negative number of their name.
-std::vector<PickEntry> ListMissiles(VoteType type) {
-    std::vector<PickEntry> categories, missiles;
-    uint32_t categoryBits = 0;
-    for (const MissileType* missile : MissileTypes()) {
-        const bool fits = type == VoteReleaseMissiles
-                              ? IsBanned(*missile)
-                              : !IsBanned(*missile) && missile->CanBeLimited && !missile->Hidden;
-        if (!fits || HasOpenVoteOn(type, missile->Id)) continue;
-        missiles.push_back({NameOf(*missile), missile->Id});
-        categoryBits |= missile->GenevaCategories;
-    }
-    for (size_t i = 0; i < GenevaCategories.size(); i++)
-        if (categoryBits >> i & 1 && !HasOpenVoteOn(type, -GenevaCategories[i].number))
-            categories.push_back({GetUIString(GenevaCategories[i].number), -GenevaCategories[i].number});
-    categories.insert(categories.end(), missiles.begin(), missiles.end());
-    return categories;
-}
-
-std::vector<PickEntry> ListTechnologies(VoteType type) {
     std::vector<PickEntry> entries;
-    for (const Technology* technology : type == VoteBanTechnology ? Technologies.all : CurrentMap->BannedTechnologies) {
-        const bool bannable =
-            technology->canBeResearched && !BannedInCurrentWorld(*technology) && !IsResearchedByAnyPlayer(*technology);
-        if ((type != VoteBanTechnology || bannable) && !HasOpenVoteOn(type, technology->uid))
-            entries.push_back({technology->localizedName, technology->uid});
+    for (const int subject : ListVoteSubjects(type, LocalPlayer)) {
+        if (HasOpenVote(type, GetVotingAlliance(type, LocalPlayer), subject)) continue;
+        std::string name = NameVoteSubject(type, subject);
+        // A treaty goes on among partners, and our troops stop at the other's border until it ends.
+        const int64_t treaty =
+            type == VoteAdmitPartner ? GetLocalPlayerState().CeaseFire[subject] - displayWorld->tick : 0;
+        if (treaty > 0) name += ". " + FormatText(GetUIString(TreatyText), FormatWait(treaty, true));
+        entries.push_back({std::move(name), subject});
     }
     return entries;
 }
-
-std::vector<PickEntry> ListExtensions(int extensionsSoFar) {
-    std::vector<PickEntry> entries;
-    for (int step = 0; step < std::ssize(TimerSteps) && extensionsSoFar < MostExtensions; step++)
-        entries.push_back({GetUIString(FirstLengthText + step), step});
-    return entries;
-}
-
-std::vector<PickEntry> ListReductions(int64_t ticksLeft) {
-    if (ticksLeft <= 0) return {};
-    std::vector<PickEntry> entries{{GetUIString(AtOnceText), INT_MAX}};
-    for (int step = int(std::ssize(TimerSteps)) - 1; step >= 0; step--)
-        if (TimerSteps[step] < ticksLeft) entries.push_back({GetUIString(FirstLengthText + step), step});
-    return entries;
-}
-
-bool IsVoteTypeAvailable(VoteType type) { return !ListVoteSubjects(type).empty(); }
 
 // ---- Drawing ----
 
 // Gives the y below the last button.
 float DrawProposalButtons(std::span<const Proposal> proposals, float x, float y, DiplomacyHover& hover) {
     for (const Proposal& proposal : proposals) {
-        if (!IsVoteTypeAvailable(proposal.type)) continue;
+        if (ListProposals(proposal.type).empty()) continue;
         if (DrawTextButton(x, y, Sx(480), proposal.button, 0.85f)) hover.proposal = proposal.type;
         y += 0.95f * SkinHeight(Main2_Button_Left);
     }
@@ -147,7 +75,7 @@ float DrawProposalButtons(std::span<const Proposal> proposals, float x, float y,
 
 void DrawSubjectPicker(std::span<const Proposal> proposals, const Box& page, DiplomacyPanel& panel) {
     const auto proposal = std::ranges::find(proposals, panel.proposal, &Proposal::type);
-    const std::vector<PickEntry> subjects = ListVoteSubjects(panel.proposal);
+    const std::vector<PickEntry> subjects = ListProposals(panel.proposal);
     if (proposal == proposals.end() || subjects.empty()) {
         panel.proposal = -1;
         return;
@@ -183,11 +111,6 @@ void DrawAllianceName(float x, float y, DiplomacyPanel& panel) {
     if (panel.hover.allianceName) WriteHint(x + width + Sx(24), y + LineHeight(NameSize) / 3, RenameAllianceText, Left);
 }
 
-bool IsPolicyOffered(int policy) {
-    if (policy == PolicyBuildOnTerritory) return CurrentMap->AllowBuildingOnAlliedTerritory;
-    return policy != PolicyInstantResearchSharing || CurrentMap->AllowInstantTechSharing;
-}
-
 // Gives the y below it.
 float DrawBans(int heading, const std::vector<std::string>& names, float x, float y, float width) {
     if (names.empty()) return y;
@@ -205,36 +128,6 @@ bool IsListed(const DiplomaticVote& vote, VoteChoice choice) {
 }
 
 }  // namespace
-
-std::vector<PickEntry> ListVoteSubjects(int voteType) {
-    const auto type = VoteType(voteType);
-    if (type >= VoteLengthenPeace && HasOpenVoteOfType(type)) return {};
-    if (BringsPartners(type) && !CurrentMap->AllowAlliances) return {};
-    switch (type) {
-        case VoteExpelMember:
-            return ListPlayers(CanBeExpelled);
-        case VoteAdmitPartner:
-            return ListNationsToAdmit();
-        case VoteMerger:
-            return ListOtherAlliances();
-        case VoteBanMissiles:
-        case VoteReleaseMissiles:
-            return ListMissiles(type);
-        case VoteBanTechnology:
-        case VoteReleaseTechnology:
-            return ListTechnologies(type);
-        case VoteLengthenPeace:
-            return ListExtensions(CurrentMap->PeaceTimerAddedNum);
-        case VoteShortenPeace:
-            return ListReductions(GetPeaceTicksLeft());
-        case VoteLengthenNoNukes:
-            return ListExtensions(CurrentMap->NoNukeTimerAddedNum);
-        case VoteShortenNoNukes:
-            return ListReductions(IsOnlyNoNukesTimerActive() ? GetNoNukesTicksLeft() : 0);
-        default:
-            return {};
-    }
-}
 
 void DrawVoteList(const Box& box, VoteChoice choice, DiplomacyPanel& panel) {
     std::vector<VoteRef> votes = GetVotes();
@@ -271,9 +164,9 @@ void DrawAlliancePage(const Box& page, DiplomacyPanel& panel) {
     DrawAllianceName(x, page.y, panel);
     float y = top;
     for (int policy = 0; policy < AlliancePolicies; policy++) {
-        if (!IsPolicyOffered(policy)) continue;
-        if (DrawCheckBox(x, y, AllianceHasPolicy(LocalPlayer, policy), FirstPolicyText + policy, 2))
-            panel.hover.policy = policy;
+        const bool agreedOn = AllianceHasPolicy(LocalPlayer, policy);
+        if (!CanBePutToVote(agreedOn ? VoteRemovePolicy : VoteAddPolicy, policy, LocalPlayer)) continue;
+        if (DrawCheckBox(x, y, agreedOn, FirstPolicyText + policy, 2)) panel.hover.policy = policy;
         y += 1.15f * SkinHeight(Info_CheckBoxFrame);
     }
     y = DrawProposalButtons(AllianceProposals, buttonsX, top, panel.hover);
@@ -298,10 +191,8 @@ void DrawVotePage(const Box& page, DiplomacyPanel& panel) {
 
 void HandleProposalClick(DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
-    const int alliance = GetAllianceIndex(LocalPlayer);
-    auto propose = [&](int type, int subject) {
-        if (!IsAllianceVote(type) || IsAllianceActive(alliance))
-            StartLocalVote(type, IsAllianceVote(type) ? alliance : NoAlliance, subject, {});
+    auto propose = [](int type, int subject) {
+        StartLocalVote(type, GetVotingAlliance(type, LocalPlayer), subject, {});
     };
     if (hover.choice || hover.closeChoice) {
         const int type = std::exchange(panel.proposal, -1);

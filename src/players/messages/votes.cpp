@@ -57,13 +57,14 @@ void VoteBegins::Apply() {
 bool VoteBegins::Allows(int) {
     vote->deadline = GetSessionTimeMs();  // a vote dated back would close before anybody could refuse it
     const auto isOwn = [&](const VoteRef& other) { return other->proposer == vote->proposer; };
-    return vote->MayBeProposed() && std::ranges::count_if(GetVotes(), isOwn) < MostOpenProposals;
+    return !vote->forced && vote->alliance == GetVotingAlliance(vote->type, vote->proposer) &&
+           CanBePutToVote(vote->type, vote->subject, vote->proposer) &&
+           std::ranges::count_if(GetVotes(), isOwn) < MostOpenVotes;
 }
 
-void VoteBegins::Answer(const MessageSender& sender) {
+void VoteBegins::Answer(const MessageSender&) {
     // Who asks from afar no longer sees the last result, which may be shown here for a moment more.
-    auto isHeld = sender.remote ? HasUnendedVote : HasOpenVote;
-    if (isHeld(vote->type, vote->alliance, vote->subject)) return;
+    if (HasUnendedVote(vote->type, vote->alliance, vote->subject)) return;
     vote->id = NextVoteId();
     Apply();
     Happened.voteBegan(*vote);

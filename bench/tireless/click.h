@@ -22,6 +22,7 @@
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
@@ -116,9 +117,11 @@ class ClickJudge {
             return Complain("attacks a friend", NameOf(*meant) + type + " after " + click.how);
         if (!IsPlayer(owner) || (!meant && IsWaterAt(order.point.mapX, order.point.mapY))) return;
         const std::string what = PlayerTable[owner].ResolvedName + type + " after " + click.how;
+        const bool isNoReason =
+            unit.Type->DoesNotTriggerWarOnAttack || (meant && meant->Type->DoesNotTriggerWarWhenAttacked);
         if (HasTreaty(owner))
             Complain("attacks in spite of a treaty", what);
-        else if (IsAtPeaceWith(LocalPlayer, owner) && !HasSurrendered(owner) && !WarnsOfWar(warning))
+        else if (!isNoReason && IsAtPeaceWith(LocalPlayer, owner) && !HasSurrendered(owner) && !WarnsOfWar(warning))
             Complain("attacks who is at peace, and nothing said so", what);
     }
     static const Unit* FindAt(const GlobePoint& point) {
@@ -158,7 +161,7 @@ class ClickJudge {
     void JudgeStrike(const Unit& host, const Unit& guest, const Unit& target) const {
         const int owner = target.Owner;
         const bool isAtPeace = IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner) && !HasTreaty(owner);
-        const bool besieges = guest.Type->OccupationRadius > 0 && target.Type->TimeToOccupyMult > 0;
+        const bool besieges = Besieges(guest) && target.Type->TimeToOccupyMult > 0;
         if (isAtPeace && !guest.Type->DoesNotTriggerWarOnAttack && !HasSurrendered(owner) && !besieges &&
             HasWeaponAgainst(guest, target) && !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
             Complain("launches at who is at peace, and nothing said so", GetDisplayName(host) + " after " + click.how);

@@ -13,6 +13,7 @@
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
 #include "units/unit_copy.h"
 #include "units/unit_queries.h"
@@ -43,7 +44,7 @@ void CallOffAttacks(int player, int other) {
 
 void CallOffStrikesOnCities(int loser) {
     for (const UnitNode& node : GetCurrentWorld()->units) {
-        const bool besieges = node.unit->Type->OccupationRadius > 0;
+        const bool besieges = Besieges(*node.unit);
         node.unit->CurrentOrder.remove_if([&](const UnitOrder& order) {
             if (!order.target || !order.target->City || order.target->Owner != loser) return false;
             if (order.kind == otLaunchAircraft) return order.subject && IsFlyingClass(order.subject->Type->UnitClass);

@@ -17,6 +17,7 @@
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
 #include "units/movement/motion.h"
+#include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
@@ -264,7 +265,7 @@ void CollectOccupyingUnits(int player, int territoryOwner, std::vector<Unit*>& a
     inTerritory.clear();
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;
-        if (unit.Type->OccupationRadius <= 0 || unit.Owner < 0 || (held && !MayHold(unit, *held))) continue;
+        if (!Besieges(unit) || unit.Owner < 0 || (held && !MayHold(unit, *held))) continue;
         if (IsAlliedWith(player, unit.Owner))
             allied.push_back(&unit);
         else if (GetTerritoryOwner(unit) == territoryOwner)

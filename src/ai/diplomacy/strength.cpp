@@ -26,6 +26,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
+#include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 
 // How strong players are, and how near the world is to the worst.
@@ -221,7 +222,7 @@ float RegionStrengthOf(PlayerSet players, int region) {
     float strength = 0;
     for (const UnitNode& node : world.units) {
         Unit& unit = *node.unit;
-        if (unit.Type && unit.Type->OccupationRadius > 0 && players.Has(unit.Owner) && GetRegionIndex(unit) == region)
+        if (unit.Type && Besieges(unit) && players.Has(unit.Owner) && GetRegionIndex(unit) == region)
             strength += unit.Type->OccupationRadius * 0.01f * std::max(unit.power, 0.0f);
     }
     const Region* place = GetRegionByIndex(region);

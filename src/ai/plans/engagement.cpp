@@ -19,6 +19,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/supply.h"
 #include "units/movement/reach.h"
+#include "units/sieges/siege.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -243,11 +244,10 @@ std::optional<GlobePoint> FindApproachPoint(const Unit& unit, float rangeKm, con
 void ReactToAttackers(AIPlan& plan) {
     const Unit& leader = *plan.Leader;
     if (GetGameDifficulty() < NormalDifficulty) return;
-    if (leader.Type->OccupationRadius <= 0 && !leader.Type->AttackIfDestroyed) return;
+    if (!Besieges(leader) && !leader.Type->AttackIfDestroyed) return;
     for (const UnitRefNode& node : leader.LastAttacked) {
         Unit* attacker = node.unit;
-        if (!attacker || attacker->Type->OccupationRadius > 0 || IsPermanentAllyOf(plan.Player, attacker->Owner))
-            continue;
+        if (!attacker || Besieges(*attacker) || IsPermanentAllyOf(plan.Player, attacker->Owner)) continue;
         if (DistanceKmToUnit(leader, attacker) <= 1.25f * GetAttackRangeAgainst(leader, *attacker, true, false))
             continue;
         Unit* source = FindSourceOfAttack(*attacker);

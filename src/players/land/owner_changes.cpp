@@ -22,6 +22,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -122,7 +123,7 @@ void EndAttacksOnFriends(const OwnershipMapJob& job, Unit& unit) {
         const bool lands = order.subject && (!IsFlyingClass(order.subject->Type->UnitClass) ||
                                              EvaluateWeaponRange(*order.subject, order.target, OwnWeapons) < 0);
         if (lands && IsAlliedWith(unit.Owner, next)) return false;
-        end = next != unit.Owner ? TargetAtPeace : unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
+        end = next != unit.Owner ? TargetAtPeace : Besieges(unit) ? CarriedOut : TargetTaken;
         return true;
     });
     if (removed == 0 || !InHeadWorld()) return;

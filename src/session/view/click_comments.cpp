@@ -89,25 +89,23 @@ float GetSiegeReach(const Unit& troop, const Unit& city) {
 
 // From far above a place near a city looks like the city.
 void TellWhyNoSiege(const Unit& unit, const GlobePoint& point) {
-    constexpr int TooFarText = 3703, AtPeaceText = 3736;
+    constexpr int TooFarText = 3703, NeedsWarText = 3736;
     constexpr float NearKm = 150;
     const Unit* hovered = GetLiveHoveredHudUnit();
-    if (unit.Type->OccupationRadius <= 0) return;
-    if (hovered && hovered->City) {
-        if (BeginsWar(hovered) && IsNotAlliedWith(LocalPlayer, hovered->Owner))
-            Comment(AtPeaceText, PlayerTable[hovered->Owner].ResolvedName);
-        return;
-    }
+    if (!Besieges(unit)) return;
+    if (hovered && FindTaking(LocalPlayer, *hovered) == Taking::NeedsWar)
+        Comment(NeedsWarText, PlayerTable[hovered->Owner].ResolvedName);
+    if (hovered && hovered->City) return;
     const City* nearest = nullptr;
     float distance = NearKm;
     for (const auto& city : CurrentMap->Cities)
         if (const float km = city->Position.DistanceTo(point) * KmPerRadian;
-            km < distance && city->CityUnit.reference && !city->IsInUnownedRegion()) {
+            km < distance && city->CityUnit.reference) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || nearest->Taken.reference) return;
-    if (!IsAtWarWith(LocalPlayer, nearest->Owner) && !HasSurrendered(nearest->Owner)) return;
+    if (!nearest || nearest->Taken.reference || FindTaking(LocalPlayer, *nearest->CityUnit.reference) != Taking::Free)
+        return;
     if (distance > GetSiegeReach(unit, *nearest->CityUnit.reference)) Comment(TooFarText, nearest->ShownName);
 }
 

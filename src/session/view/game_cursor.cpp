@@ -39,6 +39,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -59,7 +60,7 @@ enum {
     HoldsFireText = 3526,
     StillOrdersText = 3527,
     TakeCityText = 3729,
-    CityAtPeaceText = 3736,
+    NeedsWarText = 3736,
     RelocationText = 3742,
     AircraftOutText = 3745,
     LandTroopsText = 3746,
@@ -174,23 +175,15 @@ bool MayBeShotDown(const Unit& target) {
     return landlord != target.Owner && landlord != LocalPlayer;
 }
 
-// The left button shells a city or a base; who wants to have it uses the other one.
-bool CanTake(const Unit& unit, const Unit* target) {
-    if (target && target->City && target->City->Taken.reference && target->BesiegedBy.Has(LocalPlayer)) return false;
-    return target && target->Type->TimeToOccupyMult > 0 && unit.Type->OccupationRadius > 0 && IsPlayer(target->Owner) &&
-           IsNotAlliedWith(LocalPlayer, target->Owner) && !IsCeaseFireActive(LocalPlayer, target->Owner) &&
-           !IsPeaceTimerActive() && (target->City ? !target->City->IsInUnownedRegion() : !BeginsWarWith(target->Owner));
-}
-
-bool CanAnyoneSelectedTake(const Unit* target) {
+// The left button shells a city or a base; who wants to have it uses the other one. Empty without troops for that.
+std::string ExplainTaking(const Unit* target) {
     const Unit* first = GetSelectedUnit();
-    return (first && CanTake(*first, target)) ||
-           std::ranges::any_of(GetSelectedUnitList(), [&](const Unit* unit) { return CanTake(*unit, target); });
-}
-
-std::string ExplainTaking(const Unit& target) {
-    if (!BeginsWar(&target)) return GetUIString(TakeCityText);  // nor does what a nation that gave up leaves behind
-    return FormatText(GetUIString(CityAtPeaceText), PlayerTable[target.Owner].ResolvedName);
+    auto besieges = [](const Unit* unit) { return Besieges(*unit); };
+    if (!target || !first || !(besieges(first) || std::ranges::any_of(GetSelectedUnitList(), besieges))) return "";
+    const Taking taking = FindTaking(LocalPlayer, *target);
+    if (taking == Taking::NeedsWar)
+        return FormatText(GetUIString(NeedsWarText), PlayerTable[target->Owner].ResolvedName);
+    return taking == Taking::Free && !IsTakenBySideOf(*target, LocalPlayer) ? GetUIString(TakeCityText) : "";
 }
 
 // A place is attacked whoever stands there.
@@ -216,7 +209,7 @@ void WarnOfAttack(const UnitOrder& order) {
     else if (mayMeanWar && (BeginsWarWith(landlord) || isPartner))
         warn(HitMeansWarText, landlord);
     if (const int partner = FindBesiegingPartner(target); mayMeanWar && partner >= 0) warn(HitMeansWarText, partner);
-    const std::string taking = CanAnyoneSelectedTake(order.target) ? ExplainTaking(*order.target) : "";
+    const std::string taking = ExplainTaking(order.target);
     if (!harmless.empty()) ShowWarning(taking.empty() ? harmless : taking);
     if (const Unit* own = FindOwnUnitStruck()) ShowWarning(FormatText(GetUIString(HitsOwnText), GetDisplayName(*own)));
     WarnOfFriend(GetLiveHoveredHudUnit());
@@ -442,8 +435,8 @@ void DrawSelectionBox(ScreenPoint from, ScreenPoint to) {
 void UpdateTargetHintText(const Unit& hovered) {
     const Unit* unit = GetSelectedUnit();
     if (!unit || !IsUnitOwnedByLocalPlayer(*unit)) return;
-    if (CanAnyoneSelectedTake(&hovered))
-        CursorTooltip.line2 = ExplainTaking(hovered);
+    if (const std::string taking = ExplainTaking(&hovered); !taking.empty())
+        CursorTooltip.line2 = taking;
     else if (const int attackers = CountAttackersOnTheWay(*unit, hovered))
         CursorTooltip.line2 = FormatText(GetUIString(OnTheWayText), attackers);
     else if (const std::string reason = ExplainNoPreview(); !reason.empty())

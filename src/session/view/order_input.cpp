@@ -102,12 +102,8 @@ const Unit* LetShipWait(std::vector<Unit*>& units) {
     return hovered;
 }
 
-// A city, or a building that troops take. War may still be declared while they are on their way. What is besieged is
-// taken back in the same way.
-bool IsPrize(const Unit* target) {
-    return target && target->Type->TimeToOccupyMult > 0 && IsPlayer(target->Owner) &&
-           (IsNotAlliedWith(LocalPlayer, target->Owner) || HasSurrendered(target->Owner) || target->BesiegedSince >= 0);
-}
+// War may still be declared while they are on their way, and a treaty end.
+bool IsPrize(const Unit* target) { return target && FindTaking(LocalPlayer, *target) != Taking::Never; }
 
 // An army needs one place: the others stay with their leader.
 bool GoesByItself(const Unit* unit) {
@@ -138,8 +134,8 @@ OrderedUnits ChooseOrderedUnits(int command) {
     if (command != CursorMove) return ordered;
     // The first one goes to the place itself, from where a city or a base is taken.
     if (IsPrize(hovered))
-        std::ranges::stable_partition(
-            ordered.units, [](const Unit* unit) { return unit->Type->OccupationRadius > 0 && GoesByItself(unit); });
+        std::ranges::stable_partition(ordered.units,
+                                      [](const Unit* unit) { return Besieges(*unit) && GoesByItself(unit); });
     ordered.boarded = LetShipWait(ordered.units);
     return ordered;
 }

@@ -7,6 +7,7 @@
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
+#include "units/sieges/siege.h"
 #include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
@@ -21,7 +22,7 @@ namespace {
 bool CanTellAttacker(const Unit& unit, const Unit& attacker) {
     if (unit.Owner < 0 || attacker.Visibility[unit.Owner].ghost) return true;
     return IsComputerPlayer(unit.Owner) && !IsComputerPlayer(attacker.Owner) &&
-           (unit.Type->OccupationRadius > 0 || unit.Type->AttackIfDestroyed);
+           (Besieges(unit) || unit.Type->AttackIfDestroyed);
 }
 
 template <class Action>

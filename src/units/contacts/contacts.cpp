@@ -18,6 +18,7 @@
 #include "units/contacts/pass.h"
 #include "units/movement/formation.h"
 #include "units/movement/motion.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_removal.h"
 
@@ -227,8 +228,7 @@ void LookForTargetsAndBlockers(const std::vector<Unit*>& units, const ContactFie
     };
     ForEachAtOnce(units, reads, [&](Unit& unit, size_t i) {
         UpdateEngagementRangeContacts(unit, field);
-        const UnitType& type = *unit.Type;
-        if (type.OccupationRadius > 0 || type.TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
+        if (Besieges(unit) || unit.Type->TimeToOccupyMult > 0) hasOtherBlockers[i] = LookForBlockers(unit, field);
         PrepareEngagement(unit);
         outcome.followers[i] = FollowsOrCarriesFollowers(unit);
         outcome.outlooks[i] = LookAhead(unit);

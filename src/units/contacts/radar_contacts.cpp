@@ -21,6 +21,7 @@
 #include "units/contacts/visibility_records.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 
@@ -56,8 +57,7 @@ void ForgetGhostWithPartners(Unit& target, int player) {
 
 // Forces on foreign land are seen by those to whom it belongs: now and then, or always away from borders.
 void RevealToLandlords(Unit& target) {
-    const UnitType& type = *target.Type;
-    if (type.OccupationRadius <= 0 && !type.AlwaysVisibleOnEnemyTerritory) return;
+    if (!Besieges(target) && !target.Type->AlwaysVisibleOnEnemyTerritory) return;
     int landlord = GetTerritoryOwner(target);
     if (landlord != target.Owner && landlord >= 0 && landlord < PlayerCount) {
         constexpr int64_t period = 600, phases = 20;

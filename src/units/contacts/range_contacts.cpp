@@ -12,6 +12,7 @@
 #include "units/contacts/pass.h"
 #include "units/orders/new_orders.h"
 #include "units/owners.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 
@@ -97,14 +98,11 @@ CheckedReach MeasureCheckedWeapons(const Unit& unit, const Unit& shooter, const 
 // ---- Occupation ----
 
 void ExamineOccupation(Unit& unit, Unit& other) {
-    if (&other == &unit || other.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return;
-    if (!unit.City && other.Owner == unit.Owner && unit.Type->TimeToOccupyMult <= 0 && unit.Type->OccupationRadius <= 0)
-        return;
+    if (&other == &unit || !Besieges(other) || IsPeaceTimerActive()) return;
+    if (!unit.City && other.Owner == unit.Owner && unit.Type->TimeToOccupyMult <= 0 && !Besieges(unit)) return;
     if (unit.Owner < 0 || other.Owner < 0) return;
     if (unit.Owner != other.Owner) {
-        const Player& owner = PlayerTable[unit.Owner];
-        bool gaveUp = !owner.Active && owner.SurrenderTick != -1;
-        if (!IsAtWarWith(unit.Owner, other.Owner) && !IsAlliedWith(unit.Owner, other.Owner) && !gaveUp) return;
+        if (IsAtPeaceWith(unit.Owner, other.Owner) && !HasSurrendered(unit.Owner)) return;
         if (IsCeaseFireActive(unit.Owner, other.Owner)) return;
     }
     double distance = DistanceKmToUnit(unit, &other);

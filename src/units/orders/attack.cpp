@@ -400,8 +400,7 @@ class PlaceAttackStep : AttackStep {
     std::optional<OrdersEnd> FindSettlement(const Unit& city) const {
         if (city.City && city.City->IsInUnownedRegion()) return TargetAbandoned;
         if (unit.Owner < 0 || city.Owner < 0) return std::nullopt;
-        if (HasBeenTakenSince(city, order.created, unit.Owner))
-            return unit.Type->OccupationRadius > 0 ? CarriedOut : TargetTaken;
+        if (HasBeenTakenSince(city, order.created, unit.Owner)) return Besieges(unit) ? CarriedOut : TargetTaken;
         if (IsPermanentAllyOf(unit.Owner, city.Owner)) return TargetAtPeace;
         return std::nullopt;
     }

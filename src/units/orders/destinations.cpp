@@ -7,6 +7,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 
@@ -28,7 +29,7 @@ static const UnitOrder* FollowOrders(const Unit& unit, const OrderList& orders, 
 
 const UnitOrder* GetDestination(const Unit& unit, GlobePoint& point) {
     point = IsUnderway(unit) ? unit.Route->end : unit.Position;
-    bool goesOnInland = UseIntermediatePointForInvasion && unit.Type->OccupationRadius > 0;
+    bool goesOnInland = UseIntermediatePointForInvasion && Besieges(unit);
     return FollowOrders(unit, unit.CurrentOrder, !goesOnInland, point);
 }
 

@@ -48,6 +48,15 @@ void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
 
 }  // namespace
 
+Taking FindTaking(int player, const Unit& target) {
+    const int owner = target.Owner;
+    const bool isNobodys = !IsPlayer(owner) || (target.City && target.City->IsInUnownedRegion());
+    if (target.Type->TimeToOccupyMult <= 0 || isNobodys) return Taking::Never;
+    if (IsAlliedWith(player, owner)) return target.BesiegedSince >= 0 ? Taking::Free : Taking::Never;
+    if (IsPeaceTimerActive() || IsCeaseFireActive(player, owner)) return Taking::AfterTreaty;
+    return IsAtWarWith(player, owner) || HasSurrendered(owner) ? Taking::Free : Taking::NeedsWar;
+}
+
 int64_t GetSiegeTime(const Unit& unit) {
     float factor = unit.Type ? unit.Type->TimeToOccupyMult : 0;
     if (!unit.City) return std::llround(std::max(MinTimeToOccupyUnit, factor));

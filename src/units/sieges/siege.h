@@ -3,12 +3,23 @@
 #include <cstdint>
 
 #include "core/memory/player_set.h"
+#include "rules/units/unit_type.h"
+#include "state/units/unit.h"
 
 struct GlobePoint;
-struct Unit;
-struct WorldState;
 
 // Who takes a city, or another unit that can be taken, by standing around it. In the calling thread's world.
+
+inline bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
+
+// Whether troops of the player take the target, or back from others, when they go there.
+enum class Taking {
+    Never,        // a friend's or nobody's, or nothing that can be taken
+    AfterTreaty,  // or after the first peace
+    NeedsWar,     // which has to be declared first
+    Free,
+};
+Taking FindTaking(int player, const Unit& target);
 
 int64_t GetSiegeTime(const Unit& unit);                     // ticks that a siege must last
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll);  // without wantAll the strongest one

@@ -24,7 +24,6 @@
 
 namespace {
 
-bool Occupies(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 int OwnerOfLandAt(const GlobePoint& point) { return GetTerritoryOwnerAt(point.mapX, point.mapY); }
 
 // Cities and units of the players that could be besieged from there.
@@ -52,7 +51,7 @@ Besieger FindOutermostBesieger(const Unit& prize, int player) {
     std::vector<Besieger> enemies;
     float held = std::numeric_limits<float>::max();
     for (const UnitRefNode& blocker : prize.PotentialBlockers) {
-        if (!blocker.unit || !Occupies(*blocker.unit)) continue;
+        if (!blocker.unit || !Besieges(*blocker.unit)) continue;
         const float distance = DistanceKmToUnit(*blocker.unit, &prize) / blocker.unit->Type->OccupationRadius;
         if (IsAlliedWith(player, blocker.unit->Owner))
             held = std::min(held, distance);
@@ -76,12 +75,12 @@ bool OrderAimsAt(const Unit& unit, const UnitOrder& order, int player) {
         case otGoto:
             return IsFlyingClass(unit.Type->UnitClass) && unit.Type->UnitClass != SatelliteClass &&
                    unit.Type->CarrySlot >= 0 &&
-                   std::ranges::any_of(unit.Hosted, [](const HostedEntry& guest) { return Occupies(*guest.unit); }) &&
+                   std::ranges::any_of(unit.Hosted, [](const HostedEntry& guest) { return Besieges(*guest.unit); }) &&
                    inTerritory();
         case otAttack:
             return order.target ? hitsFriend : inTerritory();
         case otLaunchAircraft:
-            return hitsFriend || (order.subject && Occupies(*order.subject) && inTerritory());
+            return hitsFriend || (order.subject && Besieges(*order.subject) && inTerritory());
         default:
             return false;
     }
@@ -92,7 +91,7 @@ bool OrderAimsAt(const Unit& unit, const UnitOrder& order, int player) {
 void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, const GlobePoint& target,
                           GlobePoint& point) {
     point = target;
-    if (unit.Type->UnitClass != GroundClass || !Occupies(unit) || !CurrentMap) return;
+    if (unit.Type->UnitClass != GroundClass || !Besieges(unit) || !CurrentMap) return;
     const float radius = unit.Type->OccupationRadius;
     const bool isAtHome = unit.Owner >= 0 && OwnerOfLandAt(target) == unit.Owner;
     const PlayerSet players = isAtHome ? PlayerSet(unit.Owner) : PlayerSet::Everybody;
@@ -130,7 +129,7 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
 bool GoesToTake(const Unit& unit, const Unit& target) {
     if (target.Type->TimeToOccupyMult <= 0) return false;
     if (MustStandToFire(unit) && !(GetBesiegerMask(target, false) & GetSideMask(unit.Owner))) return false;
-    return Occupies(unit) || (unit.Type->UnitClass == GroundClass && unit.Type->AutoAttack);
+    return Besieges(unit) || (unit.Type->UnitClass == GroundClass && unit.Type->AutoAttack);
 }
 
 bool HasHostileIntentToward(const Unit& unit, int player) {
@@ -138,7 +137,7 @@ bool HasHostileIntentToward(const Unit& unit, int player) {
     if (std::ranges::any_of(unit.CurrentOrder,
                             [&](const UnitOrder& order) { return OrderAimsAt(unit, order, player); }))
         return true;
-    if (!Occupies(unit)) return false;
+    if (!Besieges(unit)) return false;
     GlobePoint destination;
     GetDestination(unit, destination);
     return OwnerOfLandAt(destination) == player && HasAnythingNear(player, destination, unit.Type->OccupationRadius);

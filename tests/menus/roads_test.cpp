@@ -136,9 +136,11 @@ TEST_F(Roads, AWonScenarioLeadsToTheNextWithWhatItHasEarned) {
     OpenNewGame(0, Campaign);
     Press("Return");
     EXPECT_THAT(Text(QuickSave() + "version.num"), Not(HasSubstr("GameMode")));
+    Press("Escape");  // the briefing
     Press("space");
     WaitFor("the victory", [&] { return Has("Scenario/NarrowSea/gibraltar.txt.result"); });
     EXPECT_THAT(Text("Scenario/NarrowSea/gibraltar.txt.result"), HasSubstr("\"U_Tank\" standard"));
+    Press("Escape");  // what came of it
     Press("Escape");
 
     const std::string world = Text(QuickSave("Return") + "world.txt");  // with the forces on offer
@@ -157,6 +159,7 @@ TEST_F(Roads, TheDemoIsKeptWhileALessonIsTakenAndTheWarBeforeItForGood) {
     LeaveGame();
     ChooseEntry(6);
     EXPECT_THAT(Text(QuickSave() + "world.txt"), HasSubstr("Name \"Demo\""));
+    Press("Escape");  // its briefing
     LeaveGame();
     ChooseEntry(5);
     ChooseEntry(0);

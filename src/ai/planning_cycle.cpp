@@ -66,14 +66,8 @@ void UpdatePlans(AIStrategy& strategy) {
                                   .regroup = job.invasionGo,
                                   .hostileMask = job.attackers | job.priorityTargetOwners,
                                   .fronts = MarkMissionRegions(strategy.GetMissionSet())};
-    // Some may be promised in the middle.
-    auto landlords = [&] {
-        std::lock_guard lock(strategy.newsLock);
-        return strategy.news.landlords;
-    };
     for (size_t i = 0; i < strategy.Plans.size(); i++) {
         if (strategy.Plans[i]->Members.empty()) continue;
-        ForgetWayInto(*strategy.Plans[i], landlords());
         UpdateAIPlan(*strategy.Plans[i], situation);
         YieldAIThread();
     }

@@ -197,7 +197,6 @@ void OrderWithdrawal(int player, int other) {
     if (!CanChangeRelation(player, other)) return;
     StateOf(player).ForceWithdrawTick[other] = GetCurrentWorld()->tick + 60;
     StateOf(player).blockedRecheckTick = 0;
-    if (!InHeadWorld() && !IsAtWarWith(player, other)) LeaveLandOf(player, other);
 }
 
 void LeaveAlliance(int player) {

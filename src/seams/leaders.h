@@ -22,7 +22,6 @@ void RequestReplan(int player);    // plans are made anew, and the next thought 
 
 void OnRelationChanged(int player, int other);  // it makes new plans
 void ForgetPlayer(int player, int other);       // in peace: plans against that player go
-void LeaveLandOf(int player, int other);        // its troops are called home, and plans let them go
 void BeginWar(int player, int other);           // what happened before it counts as its first events
 void ForgetLimitedAttack(int player, int other);
 void EditForcedDefenceRegions(int player, int region, bool remove);

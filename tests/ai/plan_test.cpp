@@ -169,8 +169,17 @@ TEST_F(Plans, ACityWithTroopsOfItsOwnGetsAirCoverToo) {
 TEST_F(Plans, ACeaseFireKeepsAGroupOutOfTheOthersLand) {
     AIPlan& plan = Form(Gallia, "TankGroup", {"Tank", "Tank"}, At("Lyon"));
     referenceWorld->players[Gallia].CeaseFire[Adria] = referenceWorld->players[Adria].CeaseFire[Gallia] = 100000;
-    EXPECT_EQ(MoveUnitTowards(plan, At("Milan")), MoveResult::BlockedByCeaseFire);
-    EXPECT_NE(MoveUnitTowards(plan, At("Paris")), MoveResult::BlockedByCeaseFire);
+    EXPECT_EQ(MoveUnitTowards(plan, At("Milan")), MoveResult::Failed);
+    EXPECT_NE(MoveUnitTowards(plan, At("Paris")), MoveResult::Failed);
+}
+
+TEST_F(Plans, WhoHasPromisedToLeaveALandReturnsOnlyToInvadeIt) {
+    AIPlan& plan = Form(Gallia, "TankGroup", {"Tank"}, At("Lyon"));
+    RequestForceWithdraw(Gallia, Adria);
+    LetPass(300);
+    EXPECT_EQ(MoveUnitTowards(plan, At("Milan")), MoveResult::Failed);
+    ApproveInvasion(Strategy(Gallia), *GetRegionByIndex(Town("Milan").RegionIndex));
+    EXPECT_NE(MoveUnitTowards(plan, At("Milan")), MoveResult::Failed);
 }
 
 TEST_F(Plans, ATreatyTurnsThoseBackWhoWereSentBeforeIt) {

@@ -51,7 +51,7 @@ class MissionPointChoice {
                                  place->point.height);
         if (m_type.UnitClass != GroundClass) return place;
         place = FindPlaceOnLand(*place);
-        return place && IsLandJustLeft(place->point) ? Place() : place;
+        return place && MaySendTo(place->point, m_plan.Player, m_type) ? place : Place();
     }
 
   private:
@@ -64,14 +64,6 @@ class MissionPointChoice {
         place = m_mission.StagingMission ? FindEmbarkation(place->point) : FindBorder(place->point);
         if (place) place->point = PlacePointNear(m_plan, m_type, place->point, place->region);
         return place;
-    }
-
-    // Who has agreed to call his troops home gathers none there for some time, though he may still invade.
-    bool IsLandJustLeft(const GlobePoint& point) const {
-        const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-        if (m_mission.Kind == InvadeMission || !IsPlayer(owner) || IsAtWarWith(m_plan.Player, owner)) return false;
-        const int64_t left = StateOf(m_plan.Player).ForceWithdrawTick[owner];
-        return left >= 0 && CurrentWorldTick() < left + CurrentMap->CeasefireTimeout;
     }
 
     // ---- What the strategy says about the group ----

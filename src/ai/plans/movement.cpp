@@ -37,14 +37,6 @@ bool IsBusy(const AIPlan& plan, const Unit& leader) {
     return plan.Composition->AvoidContact && move && move->opt.exactly;
 }
 
-bool IsStoppedByCeaseFire(const Unit& unit, const GlobePoint& point) {
-    const UnitType& type = *unit.Type;
-    const bool overhead = IsFlyingClass(type.UnitClass) && type.UnitClass != AirborneClass;
-    if (overhead || type.CanCrossBorderDuringPeaceTime) return false;
-    if (IsShip(type) && type.CanCrossBorder && type.OccupationRadius <= 0) return false;
-    return MustKeepPeace(unit.Owner, GetTerritoryOwnerAt(point.mapX, point.mapY));
-}
-
 bool IsHeadingFor(const Unit& unit, const GlobePoint& point) {
     const GlobePoint destination = DestinationOf(unit);
     return GetGlobeDistanceInRangeUnits(destination, point) < CurrentMap->HOST_TOLERANCE &&
@@ -202,7 +194,7 @@ bool HasWayTo(const Unit& unit, const GlobePoint& point) {
 MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point) {
     Unit& leader = *plan.Leader;
     if (IsBusy(plan, leader)) return MoveResult::UnderWay;
-    if (IsStoppedByCeaseFire(leader, point)) return MoveResult::BlockedByCeaseFire;
+    if (!MaySendTo(point, plan.Player, *leader.Type)) return MoveResult::Failed;
     if (IsHeadingFor(leader, point))
         return DistanceKmToLocation(leader, point) < CurrentMap->HOST_TOLERANCE ? MoveResult::Arrived
                                                                                 : MoveResult::UnderWay;

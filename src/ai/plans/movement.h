@@ -4,7 +4,7 @@
 
 // The steps by which a plan that has a leader moves its units.
 
-enum class MoveResult { Failed, UnderWay, Ordered, Arrived, BlockedByCeaseFire };
+enum class MoveResult { Failed, UnderWay, Ordered, Arrived };
 // On its own or with a lift, whichever it takes.
 MoveResult MoveUnitTowards(AIPlan& plan, const GlobePoint& point);
 bool MoveLeaderToPoint(AIPlan& plan, const AIPoint& point);  // true when it is there

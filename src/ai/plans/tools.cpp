@@ -3,6 +3,8 @@
 #include "ai/diplomacy/offer_outcomes.h"
 #include "ai/groups/support_sizing.h"
 #include "ai/plans/plan.h"
+#include "ai/strategy/plans_and_invasions.h"
+#include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_orders.h"
@@ -28,6 +30,28 @@
 bool MustKeepPeace(int player, int owner) {
     if (!IsPlayer(player) || !IsPlayer(owner) || player == owner) return false;
     return IsCeaseFireActive(player, owner) || AwaitsAnswer(player, owner);
+}
+
+// For some time, unless he goes to war or sets out to.
+static bool KeepsPromiseToLeave(int player, int owner) {
+    const int64_t left = StateOf(player).ForceWithdrawTick[owner];
+    if (left < 0 || CurrentWorldTick() >= left + CurrentMap->CeasefireTimeout || IsAtWarWith(player, owner))
+        return false;
+    return std::ranges::none_of(CurrentMap->Regions, [&](const auto& region) {
+        return region->Owner == owner && IsRegionApproved(StrategyOf(player), region->Index);
+    });
+}
+
+bool MaySendTroopsTo(int player, int owner) {
+    if (!IsPlayer(owner) || CanBuildOnTerritoryOf(player, owner)) return true;
+    return !MustKeepPeace(player, owner) && !KeepsPromiseToLeave(player, owner);
+}
+
+bool MaySendTo(const GlobePoint& point, int player, const UnitType& type) {
+    const bool overhead = IsFlyingClass(type.UnitClass) && type.UnitClass != AirborneClass;
+    const bool passes = IsShip(type) && type.CanCrossBorder && type.OccupationRadius <= 0;
+    return overhead || passes || type.CanCrossBorderDuringPeaceTime ||
+           MaySendTroopsTo(player, GetTerritoryOwnerAt(point.mapX, point.mapY));
 }
 
 bool IsAlliedOwner(int player, int owner) { return IsPlayer(owner) && IsAlliedWith(player, owner); }

@@ -14,7 +14,10 @@ struct LandingStructWater;
 constexpr int EasyDifficulty = 1, NormalDifficulty = 2, HardDifficulty = 3;
 
 bool MustKeepPeace(int player, int owner);  // by a treaty, or until a demand is answered
-bool IsAlliedOwner(int player, int owner);  // nobody is no ally
+// Always where the player may build; else unless a treaty, an open demand or a promise to leave keeps them out.
+bool MaySendTroopsTo(int player, int owner);
+bool MaySendTo(const GlobePoint& point, int player, const UnitType& type);  // borders are none to some types
+bool IsAlliedOwner(int player, int owner);                                  // nobody is no ally
 
 template <class Range, class Value>
 bool Holds(const Range& range, const Value& value) {

@@ -52,7 +52,6 @@ class PlanUpdate {
 
     void Run() {
         DropOutdatedGoals();
-        TurnBackFromClosedLand();
         if (!m_leader.AISuspended) {
             if (m_plan.NeedNewPoints) ChoosePoints(m_plan);
             if (!m_plan.NeedRecharge) UpdateMissionDestination(m_plan);
@@ -76,20 +75,6 @@ class PlanUpdate {
         if (point) MoveLeaderToPoint(m_plan, *point);
     }
 
-    bool IsClosedLandOf(int owner) const {
-        return MustKeepPeace(m_plan.Player, owner) && !CanBuildOnTerritoryOf(m_plan.Player, owner);
-    }
-
-    // Those who were sent there before the treaty would cross the border all the same.
-    void TurnBackFromClosedLand() {
-        if (m_leader.Type->CanCrossBorderDuringPeaceTime) return;
-        PlanDestination& mission = m_plan.MissionDestination;
-        if (mission.City && IsClosedLandOf(mission.City->Owner)) mission = {};
-        if (m_leader.AISuspended || !IsGround(m_leader) || !HasOrderOfKind(m_leader, otGoto)) return;
-        const GlobePoint goal = DestinationOf(m_leader);
-        if (IsClosedLandOf(GetTerritoryOwnerAt(goal.mapX, goal.mapY))) CancelOrders(m_leader, true);
-    }
-
     void DropOutdatedGoals() {
         if (m_plan.ForceRedeploymentForAttack != -1 &&
             !IsRegionApproved(*m_plan.Strategy, m_plan.ForceRedeploymentForAttack))
@@ -97,14 +82,18 @@ class PlanUpdate {
         if (m_plan.SpecificDestination && WaitsForLiftElsewhere(m_plan, m_plan.SpecificPoint))
             CancelCargoTransport(m_plan);
 
-        const Region* region = GetRegionByIndex(m_plan.Region);
-        if (!region || !m_plan.SpecificDestination || IsShip(*m_leader.Type)) return;
-        const GlobePoint& point = m_plan.SpecificPoint;
-        if (MustKeepPeace(m_plan.Player, region->Owner) &&
-            GetTerritoryOwnerAt(point.mapX, point.mapY) == region->Owner) {
+        // The land may have been closed since they were sent there. Who stands in it is called home without the plan.
+        auto isClosed = [&](const GlobePoint& goal) { return !MaySendTo(goal, m_plan.Player, *m_leader.Type); };
+        if (const City* city = m_plan.MissionDestination.City; city && isClosed(city->Position))
+            m_plan.MissionDestination = {};
+        if (m_plan.SpecificDestination && isClosed(m_plan.SpecificPoint)) {
             m_plan.SpecificDestination = false;
             m_plan.Region = -1;
+            CancelCargoTransport(m_plan);
         }
+        if (!m_leader.AISuspended && HasOrderOfKind(m_leader, otGoto) && isClosed(DestinationOf(m_leader)) &&
+            !isClosed(m_leader.Position))
+            CancelOrders(m_leader, true);
     }
 
     void SetStance() {
@@ -201,11 +190,6 @@ class PlanUpdate {
         m_plan.SpecificDestination = result == MoveResult::Arrived && stayOnArrival;
         m_plan.RetreatingToRegion = -1;
         if (Patrols()) m_plan.Region = -1;
-        if (result == MoveResult::BlockedByCeaseFire) {
-            m_plan.Region = -1;
-            CancelCargoTransport(m_plan);
-            CancelOrders(m_leader, true);
-        }
         return false;
     }
 

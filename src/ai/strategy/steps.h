@@ -22,8 +22,6 @@ void PlanGroups(AIStrategy& strategy, AIMissionSet& set);
 void Think(AIStrategy& strategy);
 // What the world has told the strategy from other threads.
 void ReactToRegionNews(AIStrategy& strategy);
-// Else a plan would turn its troops round as soon as they are on their way home.
-void ForgetWayInto(AIPlan& plan, PlayerSet landlords);
 struct PlanReadiness {
     bool invasion = true, nuclear = true, defence = true;
 };

@@ -220,13 +220,6 @@ void ForgetPlayer(int player, int other) {
     strategy->news.playersAtPeace.Add(other);
 }
 
-void LeaveLandOf(int player, int other) {
-    AIStrategy* strategy = GetStrategy(player);
-    if (!strategy) return;
-    std::lock_guard lock(strategy->newsLock);
-    strategy->news.landlords.Add(other);
-}
-
 void ForgetLimitedAttack(int player, int other) {
     if (AIStrategy* strategy = GetStrategy(player)) strategy->AttackInfo[other].active = false;
 }
@@ -252,19 +245,6 @@ void OnRegionLost(int player) {
     strategy->news.lostRegions = true;
 }
 
-void ForgetWayInto(AIPlan& plan, PlayerSet landlords) {
-    Unit* leader = plan.Leader;
-    if (!landlords || !leader || leader->Type->UnitClass != GroundClass) return;
-    auto isThere = [&](const GlobePoint& point) { return landlords.Has(GetTerritoryOwnerAt(point.mapX, point.mapY)); };
-    PlanDestination& mission = plan.MissionDestination;
-    if (mission.City ? landlords.Has(mission.City->Owner) : mission.PointSet && isThere(mission.Point)) mission = {};
-    if (!plan.SpecificDestination || !isThere(plan.SpecificPoint)) return;
-    plan.SpecificDestination = false;
-    plan.Region = -1;
-    CancelCargoTransport(plan);
-    if (!isThere(leader->Position) && isThere(DestinationOf(*leader))) CancelOrders(*leader, true);
-}
-
 void ReactToRegionNews(AIStrategy& strategy) {
     if (strategy.job.IsUnderWay()) return;
     std::unique_lock lock(strategy.newsLock);
@@ -282,8 +262,6 @@ void ReactToRegionNews(AIStrategy& strategy) {
         std::erase_if(strategy.ApprovedForInvasion,
                       [&](const InvasionApproval& approval) { return news.playersAtPeace.Has(approval.owner); });
     }
-    if (news.landlords)
-        for (const auto& plan : strategy.Plans) ForgetWayInto(*plan, news.landlords);
     if (news.invaded.empty() && news.gained.empty() && !news.lostRegions) return;
     for (int32_t region : news.invaded)
         if (PlayerTable[strategy.player].AI) AvoidInvadedRegion(strategy, region);

@@ -97,7 +97,6 @@ struct RegionNews {
     std::vector<int32_t> gained;
     bool lostRegions = false;
     PlayerSet playersAtPeace;  // their regions are no targets any more
-    PlayerSet landlords;       // have been promised that the troops go home
 };
 
 // A computer player's memory between its turns. Only one thread thinks at a time, and never while the reference world

@@ -241,11 +241,12 @@ void FinishSelection(AIStrategy& strategy) {
     strategy.job.phase = AIStrategyJob::PlanUpdate;
 }
 
-// The plans were at work while others made peace.
+// The plans were at work while others made peace, or asked for their land.
 std::list<DeferredUnitCommand> TakeCommandsOfPlans(const AIStrategy& strategy) {
     std::list<DeferredUnitCommand> commands = TakeDeferredCommands(strategy.player);
     for (DeferredUnitCommand& command : commands)
         command.orders.remove_if([&](const UnitOrder& order) {
+            if (order.kind == otGoto) return !MaySendTo(order.point, strategy.player, *command.unit->Type);
             const bool isStrike = order.kind == otAttack || (order.kind == otLaunchAircraft && order.target);
             return isStrike && strategy.job.spared.Has(GetStruckPlayer(order));
         });

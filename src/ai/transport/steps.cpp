@@ -101,7 +101,7 @@ void StepCarrierBoarding(TransportOrder& order, bool isNext) {
 
 bool IsDropRefused(const TransportOrder& order, const Unit* unit) {
     const GlobePoint& point = order.Destination;
-    return !unit || MustKeepPeace(unit->Owner, GetTerritoryOwnerAt(point.mapX, point.mapY)) ||
+    return !unit || !MaySendTroopsTo(unit->Owner, GetTerritoryOwnerAt(point.mapX, point.mapY)) ||
            !SuitsTerrainAt(point.mapX, point.mapY, *unit->Type);
 }
 

@@ -521,6 +521,35 @@ TEST_F(Refusals, NobodyGetsMoreThanTheRulesAllow) {
     }
 }
 
+// What a program says has begun counts only if it has.
+TEST_F(Refusals, NobodyDisbandsOrJumpsAtOnce) {
+    const Nation& own = nations[PeerSide];
+    UnitTypeCountList& reserve = headWorld->players[PeerSide].AvailableUnits;
+    const Unit& tank = *FindInHeadWorld(own.tank);
+    auto ask = [&](OrderKind kind, float time, OrderOptions options, void (*send)(Unit& tank)) {
+        UnitOrder order = InitUnitOrder(kind, own.tank.Position);
+        order.compl_ = time;
+        order.opt = options;
+        own.tank.CurrentOrder = {order};
+        Send(Record(own, [&](const Nation& nation) { send(nation.tank); }), PeerSide);
+        own.tank.CurrentOrder.clear();
+    };
+    auto change = [](Unit& unit) { Ask(UnitOrders{&unit}); };
+    ask(otDisassemble, 1e6f, {}, change);
+    EXPECT_TRUE(tank.CurrentOrder.empty());
+
+    AddUnitTypeCount(reserve, &Tank(), 5);
+    const int before = SumUnitTypeCount(reserve, &Tank());
+    ask(otSelfDestruct, 1000, {}, change);
+    ask(otSelfDestruct, 0, {.disbands = true}, change);
+    ask(otSelfDestruct, 0, {.disbands = true}, [](Unit& unit) {
+        Ask(ReserveTaken{.unitType = unit.Type, .player = unit.Owner, .taken = true});
+        Ask(UnitComes{.unit = &unit});
+    });
+    HeadlessGame::RunTo(headWorld->tick + 10);
+    EXPECT_EQ(SumUnitTypeCount(reserve, &Tank()), before - 1);
+}
+
 TEST_F(Refusals, NewTroopsThatAPlayerSendsAfterHisFrontComeFromHome) {
     const Nation &own = nations[PeerSide], &enemy = nations[HostSide];
     for (WorldState* world : {headWorld, referenceWorld})

@@ -74,7 +74,9 @@ bool MayCreate(Unit& unit, const MessageSender& sender) {
     NetPeer* peer = FindPeerOfSlot(sender.slot);
     if (!peer || !RemoveUnitTypeCount(peer->unitsToPlace, unit.Type, 1)) return false;
     KeepToHangarRoom(unit);
-    HoldToRules(unit, unit.CurrentOrder);
+    OrderList orders = std::exchange(unit.CurrentOrder, {});  // none has begun yet
+    HoldToRules(unit, orders);
+    unit.CurrentOrder = std::move(orders);
     const float usual = GetElevation(*unit.Type, unit.Owner);
     const float lowest = unit.Type->UnitClass == SatelliteClass ? GetMinElevation(*unit.Type, unit.Owner) : 0;
     unit.Position.height = std::clamp(unit.Position.height, std::min(lowest, usual), std::max(lowest, usual));

@@ -95,13 +95,12 @@ UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const Uni
     return inserted;
 }
 
-static const UnitOrder* FindBegun(const Unit& unit, const UnitOrder& asked) {
-    auto isSame = [&](const UnitOrder& order) {
-        return order.kind == asked.kind && order.target == asked.target &&
-               (order.kind != otDisassemble || ArePointsNearlyEqual(order.point, asked.point));
-    };
-    const auto begun = std::ranges::find_if(unit.CurrentOrder, isSame);
-    return begun == unit.CurrentOrder.end() ? nullptr : &*begun;
+// Of those of a kind that are about the same unit the first one runs, and the others wait.
+static const UnitOrder* FindBegun(const Unit& unit, const OrderList& asked, const UnitOrder& order) {
+    auto isAlike = [&](const UnitOrder& other) { return other.kind == order.kind && other.target == order.target; };
+    const auto begun = std::ranges::find_if(unit.CurrentOrder, isAlike);
+    if (begun == unit.CurrentOrder.end() || &*std::ranges::find_if(asked, isAlike) != &order) return nullptr;
+    return order.kind != otDisassemble || ArePointsNearlyEqual(begun->point, order.point) ? &*begun : nullptr;
 }
 
 // Elsewhere the unit would leave the globe. Patrols that travel with a carrier are told from there.
@@ -114,31 +113,27 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
     FormWalk form{unit.Type, unit.Owner};
     const GlobePoint* start = &unit.Position;
     for (auto order = asked.begin(); order != asked.end();) {
-        const UnitOrder* begun = FindBegun(unit, *order);
-        auto lasts = [&](float time) {
-            order->compl_ = std::max(order->compl_, begun ? std::min(begun->compl_, time) : time);
-        };
+        const UnitOrder* begun = FindBegun(unit, asked, *order);
+        auto runsFrom = [&](float time) { order->compl_ = begun ? begun->compl_ : time; };
         bool possible = LeadsToPlace(unit, *order);
         switch (order->kind) {
             case otStateUp:
             case otStateDown:
-                if (form.After(order->kind)) lasts(GetStateSwitchTime(*form.type, order->kind));
+                runsFrom(GetStateSwitchTime(*form.type, order->kind));
                 form.Follow(order->kind);
                 break;
             case otDisassemble:
-                if (ArePointsNearlyEqual(unit.Position, order->point)) break;  // it has just been done
-                possible &= begun || (GetDisassembleTime(*unit.Type, unit.Owner) > 0 &&
-                                      MayHaveBeenPlacedAt(*unit.Type, order->point, unit.Owner));
+                possible &= begun || GetDisassembleTime(*unit.Type, unit.Owner) > 0;
                 if (!possible) break;
-                lasts(MakeRedeployOrder(unit, *start, {order->point}).compl_);
+                runsFrom(MakeRedeployOrder(unit, *start, {order->point}).compl_);
                 start = &order->point;
                 break;
             case otSelfDestruct:
-                if (!begun) order->opt = {};
-                lasts(unit.Type->SelfDestructTime);
+                order->opt = begun ? begun->opt : OrderOptions{};
+                runsFrom(unit.Type->SelfDestructTime);
                 break;
             case otBoard:
-                order->compl_ = std::min(order->compl_, begun ? begun->compl_ : 0);
+                runsFrom(0);
                 break;
             case otLaunchAircraft:
                 possible &= !order->subject || order->subject->Owner == unit.Owner;

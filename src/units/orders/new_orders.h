@@ -51,8 +51,8 @@ bool DropInvalidOrders(Unit& unit);  // gives whether the list has changed
 // Into the unit's list, or into the one that is asked for in its place. Null when the order is refused.
 UnitOrder* InsertLaunchOrder(const Unit& unit, OrderList& orders, const UnitOrder& order);
 UnitOrder* InsertStateChangeOrder(const Unit& unit, OrderList& orders, const UnitOrder& order);
-// Of a list that another player's program asks for: how long things take and where a unit may come down is for the
-// rules to say, and what has begun goes on from where the unit stands.
+// For a list that another player's program asks for: what has begun goes on as it is, and whatever begins takes its
+// whole time.
 void HoldToRules(const Unit& unit, OrderList& asked);
 bool RemoveOrdersAgainstPlayer(Unit& unit, int player);  // tells whether there were any
 // An order has been carried out: gives the one behind it. The head world remembers it for a while, since others still

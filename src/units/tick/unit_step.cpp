@@ -292,7 +292,7 @@ bool OrderWalk::RunAttack(OrderPosition order) {
 
 bool OrderWalk::RunLaunch(OrderPosition order) {
     Unit* guest = order->subject;
-    if (!guest || !IsAlive(*guest) || guest->OnMap) return true;
+    if (!guest || !IsAlive(*guest) || guest->OnMap || guest->Host != &unit) return true;
     if (order->opt.landingPoint) return !ledLanding;
     if (order->opt.leadsLanding) ledLanding = true;
     Unit* target = order->target;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <utility>
 
 #include "rules/missiles/values.h"
@@ -38,6 +39,18 @@ bool RemoveFirst(List& list) {
 }
 
 int32_t NotNegative(int32_t count) { return count == INT32_MIN ? INT32_MAX : std::abs(count); }
+
+// However many entries a type has.
+template <class Entry>
+void KeepToOrderLimits(std::vector<Entry>& list, int32_t Entry::*count) {
+    std::unordered_map<const void*, int32_t> ordered;
+    for (Entry& entry : list) {
+        int32_t& before = ordered[entry.type];
+        entry.*count = std::clamp(entry.type->MaxNumberToOrder - before, 0, NotNegative(entry.*count));
+        before += entry.*count;
+    }
+    std::erase_if(list, [&](const Entry& entry) { return entry.*count == 0; });
+}
 
 }  // namespace
 
@@ -122,8 +135,8 @@ void ValidateDistributionLists(DistributionLists& lists, const GameParameters& s
         return !entry.type || IsMissileBanned(setup, *entry.type) ||
                !IsMissileTypeAvailable(*entry.type, JudgingPlayer);
     });
-    for (UnitTypeCountNode& entry : lists.units) entry.count = NotNegative(entry.count);
-    for (MissileLoadEntry& entry : lists.missiles) entry.Count = NotNegative(entry.Count);
+    KeepToOrderLimits(lists.units, &UnitTypeCountNode::count);
+    KeepToOrderLimits(lists.missiles, &MissileLoadEntry::Count);
 }
 
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists) {

@@ -19,7 +19,7 @@ float WorkingDistributionCost(const GameParameters& setup);
 int ShownPoints(float points);
 
 // The next two need a world.
-// Removes what can't be bought: what the set-up bans, and whatever lacks its research.
+// Removes what can't be bought: what the set-up bans, whatever lacks its research, and what is beyond its number.
 void ValidateDistributionLists(DistributionLists& lists, const GameParameters& setup);
 // Validates, then drops entries until the set-up's points are enough.
 void FitSideDistribution(const GameParameters& setup, int side, DistributionLists& lists);

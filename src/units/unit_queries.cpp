@@ -84,6 +84,10 @@ float GetBoardTolerance(const UnitType& type, const UnitType& other) {
 }
 float GetBoardTolerance(const Unit& unit, const Unit& other) { return GetBoardTolerance(*unit.Type, *other.Type); }
 
+bool MayBeDestroyedByOwner(const Unit& unit) {
+    return !unit.City && unit.BesiegedSince < 0 && unit.Type->SelfDestructTime >= 0;
+}
+
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other) {
     int unitClass = unit.Type->UnitClass;
     return IsShipClass(unitClass) && other.Type->UnitClass == GroundClass;

@@ -66,6 +66,7 @@ const PatrolPoint* FindNearestPatrolPoint(const Unit& unit);
 const PatrolPoint* GetNextPatrolPoint(const Unit& unit);
 bool IsOnPatrolRoute(const Unit& unit);
 
+bool MayBeDestroyedByOwner(const Unit& unit);  // at once, or by an order that takes its time
 bool IsNavalAgainstGround(const Unit& unit, const Unit& other);
 bool HidesOwnershipFrom(const Unit& unit, int player);  // the player can't tell whose it is
 

@@ -344,7 +344,9 @@ TEST_F(GameSetup, TheShopSellsResearchWithItsPrerequisitesWithinTheBudget) {
         return std::ranges::count(shop.UnitsOnOffer(), guns) == 1;
     };
     EXPECT_TRUE(offered());
-    shop.lists.units = {Units("Artillery", 2)};
+    shop.lists.units = {Units("Artillery", 1), Units("Artillery", 40)};
+    ValidateDistributionLists(shop.lists, setup);
+    EXPECT_THAT(Names(shop.lists), testing::IsSupersetOf({"1 Artillery", "1 Artillery"}));
     EXPECT_FALSE(offered());
     shop.SellTechnology(Tech("U_Artillery"));
     EXPECT_THAT(Names(shop.lists), ElementsAre("E_Universities", "E_Computers"));

@@ -102,13 +102,21 @@ TEST_F(Duties, ATakenCityIsHeldUntilTheLastOfTheTroopsFalls) {
 }
 
 // A city that is gone for the game can't be besieged.
-TEST_F(Duties, ACityFallsAlsoWhenTheProgramOfItsOwnerWouldDestroyIt) {
+TEST_F(Duties, WhatIsBesiegedFallsAlsoWhenTheProgramOfItsOwnerWouldDestroyIt) {
     const Unit& city = *CityNamed("Moscow").CityUnit.reference;
     ConnectWire(LocalPlayer, enemy);
     Receive(Encode(UnitEnds{CityNamed("Moscow").CityUnit.reference}), WirePeer);
     Play(30);
     Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
     EXPECT_TRUE(Play([&] { return city.BesiegedSince >= 0; }, 500));
+
+    Unit& base = Add("RadarStation", enemy, Near("Moscow", 150, 100));
+    Add("Tank", LocalPlayer, Near("Moscow", 141, 100));
+    ASSERT_TRUE(Play([&] { return base.BesiegedSince >= 0; }, 1000));
+    Receive(Encode(UnitEnds{&base}), WirePeer);
+    Play(30);
+    EXPECT_GE(base.BesiegedSince, 0) << "it is destroyed in the besieger's hands";
+    EXPECT_TRUE(IsOperational(base));
 }
 
 // The truck stands where the station sees it and the tank doesn't.

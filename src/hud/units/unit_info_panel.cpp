@@ -79,7 +79,7 @@ void DrawDeleteButton(const InfoPanelBuilder& panel, const Box& window) {
     if (HasOrderOfKind(unit, otSelfDestruct))
         return PutSprite(panel, Skin(Info_DeleteUnitIcon), FitSprite(Skin(Info_DeleteUnitIcon), window.Scaled(0.5f)),
                          Pulse(180, 0));
-    if (!GetPanelHover().panelUnit || unit.BesiegedSince >= 0 || unit.Type->SelfDestructTime < 0) return;
+    if (!GetPanelHover().panelUnit || !MayBeDestroyedByOwner(unit)) return;
     Box button = SkinBox(Info_DeleteUnitIcon, 0, window.y, panel.scale);
     button.x = window.Right() - button.width;
     GetPanelHover().deleteButton = button.HasMouse();

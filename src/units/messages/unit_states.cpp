@@ -114,7 +114,7 @@ void UnitEnds::Apply() {
     EndGuests(*lost);
 }
 
-bool UnitEnds::Allows(int) const { return !lost->City; }
+bool UnitEnds::Allows(int) const { return MayBeDestroyedByOwner(*lost) && lost->Type->SelfDestructTime == 0; }
 
 // The unit's own end in the head world tells the others.
 void UnitEnds::Answer(const MessageSender&) {

@@ -129,6 +129,7 @@ void HoldToRules(const Unit& unit, OrderList& asked) {
                 start = &order->point;
                 break;
             case otSelfDestruct:
+                possible &= begun || MayBeDestroyedByOwner(unit);
                 order->opt = begun ? begun->opt : OrderOptions{};
                 runsFrom(unit.Type->SelfDestructTime);
                 break;

@@ -526,7 +526,7 @@ TEST_F(Refusals, NobodyDisbandsOrJumpsAtOnce) {
     const Nation& own = nations[PeerSide];
     UnitTypeCountList& reserve = headWorld->players[PeerSide].AvailableUnits;
     const Unit& tank = *FindInHeadWorld(own.tank);
-    auto ask = [&](OrderKind kind, float time, OrderOptions options, void (*send)(Unit& tank)) {
+    auto ask = [&](OrderKind kind, float time, OrderOptions options, void (*send)(Unit & tank)) {
         UnitOrder order = InitUnitOrder(kind, own.tank.Position);
         order.compl_ = time;
         order.opt = options;

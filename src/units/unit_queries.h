@@ -21,7 +21,7 @@ struct Unit;
 struct UnitType;
 struct WeaponConfig;
 
-// What the unit was asked to do last, though it may not be confirmed yet.
+// For all that shows orders or asks for more: what is asked for, if not yet confirmed. A tick reads `CurrentOrder`.
 inline const OrderList& GetLatestOrders(const Unit& unit) {
     return unit.PendingOrders ? *unit.PendingOrders : unit.CurrentOrder;
 }

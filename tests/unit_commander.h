@@ -132,7 +132,7 @@ class UnitCommander {
         switch (Below(8)) {
             case 0:
             case 1:
-                return IssueOrdersAtCursor();
+                return OrderByRightClick();
             case 2:
                 return UsePanel(hud, *hud.selectedUnit);
             default:
@@ -149,7 +149,7 @@ class UnitCommander {
         hud.toggles.hovered = Pick(buttons);
         HandleUnitPanelToggleClick(hud.toggles, true);
         BuildOrderPreview();
-        IssuePreviewOrders();
+        OrderByLeftClick();
     }
 
     // A click on one of the controls in the panel of the unit.

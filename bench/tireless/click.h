@@ -65,6 +65,8 @@ class ClickJudge {
             Complain("the pointer forbids it, the click orders it", click.how);
         if (!click.right && click.pointer.OffersAnOrder() && !pressed && !again && !click.answer.asks)
             Complain("the pointer offers it, the click does nothing", click.how);
+        if (!click.right && pressed && click.pointer.text.find(click.answer.text) == std::string::npos)
+            Complain("the pointer warns of something else than the click", click.how);
         if (click.answer.asks && click.hovered && HasTreaty(click.hovered->Owner))
             Complain("asks about a war that a treaty forbids", click.how);
         if (click.answer.accepted && !pressed && !again)

@@ -7,11 +7,12 @@
 #include "net/messages/unit_settings.h"
 #include "rules/units/unit_type.h"
 #include "session/view/camera_focus.h"
-#include "session/view/click_comments.h"
+#include "session/view/order_warnings.h"
 #include "state/player.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
@@ -55,7 +56,7 @@ static void StopUnit(Unit& unit, bool cancel) {
     if (cancel) {
         CancelOrders(unit, true);
         ShowUnitResponse(unit, StopResponse, true);
-        CommentReturnToPlan(unit);
+        if (const std::string words = ExplainReturnToPlan(unit); !words.empty()) CommentClick(words);
     }
     if (!unit.PatrolPoints.empty() && IsOnPatrolRoute(unit)) RequestPatrolPoints(unit, nullptr);
 }

@@ -98,7 +98,7 @@ void HandleLeftClick(const InputRecord& event, bool pointerOnHud) {
     if (pointerOnHud || IsInAutoPauseGrace() || !CheckTutorialControlAllowed(TutorialControl::SelectUnit)) return;
     const bool isToolOpen = IsAnyHudToolOpen(GetHudPanelToggles());
     if (HasOwnSelection() && (isToolOpen || !GetOrderPreviews().empty())) {
-        IssuePreviewOrders();
+        OrderByLeftClick();
         SetMouseCursor(CursorStandard);
     } else if (!isToolOpen) {
         // What can't be attacked is selected instead, and the pointer has no more reason to say why.
@@ -165,7 +165,7 @@ void HandleGameMouseEvent(const InputRecord& event, bool& pointerOnHud) {
     } else if (event.Is(RightUp) && (!pointerOnHud || IsGroupListUnderMouse()) && HasOwnSelection() &&
                !IsInAutoPauseGrace()) {
         SetMouseCursor(CursorStandard);
-        IssueOrdersAtCursor();
+        OrderByRightClick();
     }
 }
 

@@ -1,5 +1,7 @@
 #include "session/view/order_input.h"
 
+#include <ranges>
+
 #include "core/usage_counters.h"
 #include "graph/color.h"
 #include "graph/sound.h"
@@ -14,9 +16,9 @@
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
 #include "session/game_sounds.h"
-#include "session/view/click_comments.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_keys.h"
+#include "session/view/order_warnings.h"
 #include "session/view/refusals.h"
 #include "session/view/view_input.h"
 #include "state/map/cell.h"
@@ -29,6 +31,7 @@
 #include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
+#include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/unit_stock.h"
@@ -209,6 +212,26 @@ bool MovesOverMap(const Unit& unit) {
     return GetSpeed(*unit.Type, unit.Owner) > 0 && unit.Type->UnitClass != SatelliteClass;
 }
 
+// ---- What both buttons do ----
+
+// A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
+// over by then.
+std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
+    const UnitOrder& launch = orders.back();
+    const bool launches = launch.kind == otLaunchAircraft && launch.subject;
+    return launches && !orders.front().opt.leadsLanding ? ExplainNoLaunch(host, launch, route) : "";
+}
+
+// `why` tells of none.
+OrderPreview BuildOrder(Unit& unit, const GlobePoint& point, int command, const CursorManner& manner,
+                        OrderRefusal& why) {
+    OrderPreview order;
+    order.unit = &unit;
+    order.orders = BuildOrderAtCursor(unit, point, command, GetLiveHoveredHudUnit(), order.route, manner, &why);
+    if (!order.orders.empty()) order.refusal = ExplainDroppedLaunch(unit, order.orders, order.route);
+    return order;
+}
+
 void ReportMoveOrder(const Unit& unit) {
     auto report = [](const Unit& moved) {
         const auto uid = static_cast<int32_t>(moved.UID);
@@ -227,6 +250,23 @@ void ReportAttackOrder(const Unit& unit, const UnitOrder& order) {
     RaiseTutorialEventIntInt("ATTACK ORDERED", uid, GetUnitUIDOrZero(order.target), uid);
 }
 
+// Or refuses, when there is nothing to give.
+void Give(const std::list<OrderPreview>& orders, const std::string& refusal) {
+    if (orders.empty()) {
+        if (refusal.empty()) return;
+        RefuseClick(refusal);
+        return PlaySoundEffect(NoOrderSound, true);
+    }
+    CommentClick(FindWarning(orders));
+    for (const OrderPreview& order : orders) {
+        const UnitOrder& first = order.orders.front();
+        GiveOrderToUnitOrHost(*order.unit, order.orders, true);
+        if (first.kind == otGoto) ReportMoveOrder(*order.unit);
+        if (first.kind == otAttack) ReportAttackOrder(*order.unit, first);
+        ResumeAfterOrderTo(*order.unit);
+    }
+}
+
 // ---- The right button ----
 
 bool GoesItself(const Unit& unit, bool atLand) { return MovesOverMap(unit) && !(IsShip(unit) && atLand); }
@@ -239,42 +279,18 @@ int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
     return ChooseHostedSlotForOrder(unit, deeper);
 }
 
-// A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
-// over by then.
-std::string ExplainDroppedLaunch(const Unit& host, const OrderList& orders, const Route& route) {
-    const UnitOrder& launch = orders.back();
-    const bool launches = launch.kind == otLaunchAircraft && launch.subject;
-    return launches && !orders.front().opt.leadsLanding ? ExplainNoLaunch(host, launch, route) : "";
-}
-
-// The answer shows at the cursor, or else over the unit. Joins what was given, or says why there is no such order.
-void BuildUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool deeper, bool several,
-                            std::list<OrderPreview>& given, std::string& refusal) {
-    Unit* hovered = GetLiveHoveredHudUnit();
+// None where it can't go: the refusal says why.
+OrderPreview BuildSentOrder(Unit& unit, const GlobePoint& place, int command, bool deeper, bool several) {
     OrderRefusal why;
-    OrderPreview order;
-    order.unit = &unit;
-    OrderList& orders = order.orders;
-    orders =
-        BuildOrderAtCursor(unit, point, command, hovered, order.route,
-                           {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()}, &why);
-    const std::string reason =
-        orders.empty() ? Explain(why, unit, point, hovered) : ExplainDroppedLaunch(unit, orders, order.route);
-    if (!reason.empty()) {
-        AddFloatingIcon(CursorDisabled, several ? &unit : nullptr);
-        if (refusal.empty()) refusal = reason;
+    OrderPreview order = BuildOrder(
+        unit, place, command, {.rangeLimited = several, .append = deeper || IsShiftDown(), .exact = IsCtrlDown()}, why);
+    if (order.orders.empty()) {
+        order.refusal = Explain(why, unit, place, GetLiveHoveredHudUnit());
+        return order;
     }
-    if (orders.empty() || !reason.empty()) return;
-    const OrderKind kind = orders.front().kind;
-    OrderOptions& opt = orders.front().opt;
+    OrderOptions& opt = order.orders.front().opt;
     if (IsShiftDown() && !opt.toBase && !opt.leadsLanding && !opt.unitTravels) opt.queued = true;
-    CommentEndOfLoading(unit, orders.front());
-    GiveOrderToUnitOrHost(unit, orders, true);
-    AddFloatingIcon(kind == otDisassemble ? CursorDisassemble : CursorSelectPath, given.empty() ? nullptr : &unit);
-    PlaySoundEffect(MoveOrderSound, true);
-    if (kind == otGoto) ReportMoveOrder(unit);
-    ResumeAfterOrderTo(unit);
-    given.push_front(std::move(order));
+    return order;
 }
 
 // ---- The left button ----
@@ -297,26 +313,6 @@ const RefusedOrder* ChooseSpeaker(const std::vector<RefusedOrder>& refused, cons
     return speaker == refused.end() ? nullptr : &*speaker;
 }
 
-// Gives why there is none.
-OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
-    Unit* hovered = GetLiveHoveredHudUnit();
-    if (command == CursorAttackUnit && IsShiftDown() && hovered && !MovesOverMap(unit)) command = CursorMove;
-    OrderPreview preview;
-    OrderRefusal why;
-    preview.unit = &unit;
-    preview.orders =
-        BuildOrderAtCursor(unit, point, command, hovered, preview.route,
-                           {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()}, &why);
-    if (preview.orders.empty()) return why;
-    preview.refusal = ExplainDroppedLaunch(unit, preview.orders, preview.route);
-    if (!several && preview.orders.front().kind == otAttack)
-        preview.attackTime =
-            EstimateOrderTime(unit, preview.orders.front()) + EstimateMissileFlight(unit, preview.orders.front());
-    preview.simpleMove = several && !leads && command == CursorMove && preview.orders.front().kind == otGoto;
-    Previews.push_front(std::move(preview));
-    return OrderRefusal::None;
-}
-
 bool IsMove(const UnitOrder& order) { return order.kind == otGoto || order.kind == otDisassemble; }
 
 bool JoinsWay(const UnitOrder& order) {
@@ -327,9 +323,15 @@ bool JoinsWay(const UnitOrder& order) {
 // A move that returns to an earlier waypoint closes a patrol, which begins there.
 std::optional<GlobePoint> FindPatrolStart(const OrderPreview& preview, float spreadKm) {
     const UnitOrder& order = preview.orders.front();
-    if (!IsMove(order) || !JoinsWay(order) || !HasPendingMove(*preview.unit)) return std::nullopt;
+    if (!IsMove(order) || !order.opt.queued || !HasPendingMove(*preview.unit)) return std::nullopt;
     const UnitOrder* waypoint = FindNearbyWaypoint(*preview.unit, order.point, spreadKm);
     return waypoint ? std::optional(waypoint->point) : std::nullopt;
+}
+
+void SpreadOut(OrderPreview& move, PlacesAround& places) {
+    GlobePoint& point = move.orders.front().point;
+    const GlobePoint place = places.Take(*move.unit, point);
+    if (GetCombatRadius(*move.unit) >= DistanceKmToLocation(*move.unit, place)) point.SetFromVector(place.vector);
 }
 
 void StartPatrol(Unit& unit, const GlobePoint& start, OrderKind kind) {
@@ -347,6 +349,24 @@ void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
     if (IsFlyingClass(unit.Type->UnitClass) && !IsCtrlDown() && !IsShiftDown()) return;
     order.opt.joinsAttacks = true;
     order.opt.once = atPlace;
+}
+
+// Gives why there is none.
+OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
+    if (command == CursorAttackUnit && IsShiftDown() && GetLiveHoveredHudUnit() && !MovesOverMap(unit))
+        command = CursorMove;
+    OrderRefusal why;
+    OrderPreview preview = BuildOrder(unit, point, command,
+                                      {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()}, why);
+    if (preview.orders.empty()) return why;
+    UnitOrder& order = preview.orders.front();
+    if (!several && order.kind == otAttack && !AreWeaponsBanned(unit, unit.Missiles, order.target))
+        preview.attackTime = EstimateOrderTime(unit, order) + EstimateMissileFlight(unit, order);
+    if (JoinsWay(order)) order.opt.queued = true;
+    if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
+    preview.simpleMove = several && !leads && command == CursorMove && order.kind == otGoto;
+    Previews.push_back(std::move(preview));
+    return OrderRefusal::None;
 }
 
 // Who leaves a group for another one is still in the old one.
@@ -370,16 +390,16 @@ void CountLaunchUsage(const UnitOrder& order) {
 }
 
 void Acknowledge(Unit& unit, const UnitOrder& order) {
+    AddFloatingIcon(GetMouseCursor());
     switch (order.kind) {
         case otGoto:
             PlaySoundEffect(MoveOrderSound, true);
             if (IsShiftDown()) CountUsage(UsageCounter::Move);
-            return ReportMoveOrder(unit);
+            return;
         case otAttack:
             PlaySoundEffect(AttackOrderSound, true);
             if (IsCtrlDown()) CountUsage(UsageCounter::Attack);
-            CountUsage(UsageCounter::LeftClickToAttack);
-            return ReportAttackOrder(unit, order);
+            return CountUsage(UsageCounter::LeftClickToAttack);
         case otFollow:
             SelectFollowers(unit, order.target);
             PlaySoundEffect(FollowOrderSound, true);
@@ -390,24 +410,6 @@ void Acknowledge(Unit& unit, const UnitOrder& order) {
         default:
             return;
     }
-}
-
-void IssuePreview(OrderPreview& preview, PlacesAround& places, float spreadKm) {
-    Unit& unit = *preview.unit;
-    UnitOrder& order = preview.orders.front();
-    const std::optional<GlobePoint> patrolStart = FindPatrolStart(preview, preview.simpleMove ? spreadKm : 0);
-    if (JoinsWay(order)) order.opt.queued = true;
-    if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
-    if (preview.simpleMove) {
-        const GlobePoint place = places.Take(unit, order.point);
-        if (GetCombatRadius(unit) >= DistanceKmToLocation(unit, place)) order.point.SetFromVector(place.vector);
-    }
-    CommentEndOfLoading(unit, order);
-    GiveOrderToUnitOrHost(unit, preview.orders, true);
-    Acknowledge(unit, order);
-    if (patrolStart) StartPatrol(unit, *patrolStart, order.kind);
-    AddFloatingIcon(GetMouseCursor());
-    ResumeAfterOrderTo(unit);
 }
 
 }  // namespace
@@ -435,7 +437,7 @@ std::string ExplainNoPreview() {
     if (Previews.empty()) return NoPreview;
     const bool refused =
         std::ranges::none_of(Previews, [](const OrderPreview& preview) { return preview.refusal.empty(); });
-    return refused ? Previews.back().refusal : "";
+    return refused ? Previews.front().refusal : "";
 }
 
 void ForgetUnitInPreviews(const Unit& unit) {
@@ -554,31 +556,30 @@ bool BeginsWar(const Unit* target) {
     return target && !target->Type->DoesNotTriggerWarWhenAttacked && BeginsWarWith(target->Owner);
 }
 
-static void RefuseOrder(const std::string& reason) {
-    RefuseClick(reason);
-    PlaySoundEffect(NoOrderSound, true);
-}
-
-void IssuePreviewOrders() {
-    if (const std::string refusal = ExplainNoPreview(); !refusal.empty()) {
-        AddFloatingIcon(CursorDisabled);
-        return RefuseOrder(refusal);
-    }
-    std::list<OrderPreview> previews = std::exchange(Previews, {});
-    std::erase_if(previews, [](const OrderPreview& preview) {
-        return !IsUnitOwnedByLocalPlayer(*preview.unit) || !preview.refusal.empty();
+void OrderByLeftClick() {
+    const std::string refusal = ExplainNoPreview();
+    if (!refusal.empty()) AddFloatingIcon(CursorDisabled);
+    std::list<OrderPreview> orders = std::exchange(Previews, {});
+    std::erase_if(orders, [](const OrderPreview& order) {
+        return !IsUnitOwnedByLocalPlayer(*order.unit) || !order.refusal.empty();
     });
-    PlacesAround places(std::ranges::count(previews, true, &OrderPreview::simpleMove),
+    PlacesAround places(std::ranges::count(orders, true, &OrderPreview::simpleMove),
                         GetReachOf(GetLiveHoveredHudUnit()));
     // Where the leading unit closes its patrol, all do.
-    const bool closesPatrol = !previews.empty() && FindPatrolStart(previews.back(), 0);
-    const auto hovered = std::ranges::find(previews, GetLiveHoveredHudUnit(), &OrderPreview::unit);
-    if (hovered != previews.end()) previews.splice(previews.begin(), previews, hovered);
-    for (OrderPreview& preview : previews) IssuePreview(preview, places, closesPatrol ? places.GetSpreadKm() : 0);
-    CommentOrders(previews);
+    const bool closesPatrol = !orders.empty() && FindPatrolStart(orders.front(), 0);
+    std::vector<std::pair<const OrderPreview*, GlobePoint>> patrols;
+    for (OrderPreview& order : orders) {
+        const float spreadKm = closesPatrol && order.simpleMove ? places.GetSpreadKm() : 0;
+        if (const auto start = FindPatrolStart(order, spreadKm)) patrols.emplace_back(&order, *start);
+        if (order.simpleMove) SpreadOut(order, places);
+    }
+    Give(orders, refusal);
+    // The leading unit's last, which stays selected when all begin to follow.
+    for (const OrderPreview& order : orders | std::views::reverse) Acknowledge(*order.unit, order.orders.front());
+    for (const auto& [order, start] : patrols) StartPatrol(*order->unit, start, order->orders.front().kind);
 }
 
-void IssueOrdersAtCursor() {
+void OrderByRightClick() {
     std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     const Unit *shown = GetSelectedUnit(), *hovered = GetLiveHoveredHudUnit();
     if (!cursor || !shown) return;
@@ -591,21 +592,28 @@ void IssueOrdersAtCursor() {
         atLand = false;
     }
     PlacesAround places(std::ranges::count_if(units, GoesByItself), GetReachOf(hovered));
-    std::list<OrderPreview> given;
+    std::list<OrderPreview> orders;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
         bool deeper = false;
         const bool lands = atLand || (IsPrize(hovered) && CountTroopsAboard(*unit) > 0);
         const int command = ChooseCommandFor(*unit, lands, deeper);
-        const GlobePoint point = AimAtTarget(*cursor, *unit, command);
-        const GlobePoint place = unit == units.front() || !GoesByItself(unit) ? point : places.Take(*unit, point);
+        GlobePoint place = AimAtTarget(*cursor, *unit, command);
         const bool isStrike = hovered && IsLaunch(command);
-        BuildUnitOrderAtCursor(*unit, isStrike ? point : place, command, deeper, several, given, refusal);
+        if (unit != units.front() && GoesByItself(unit) && !isStrike) place = places.Take(*unit, place);
+        OrderPreview order = BuildSentOrder(*unit, place, command, deeper, several);
+        if (!order.refusal.empty()) {
+            AddFloatingIcon(CursorDisabled, several ? unit : nullptr);
+            if (refusal.empty()) refusal = order.refusal;
+        } else if (!order.orders.empty()) {
+            orders.push_back(std::move(order));
+        }
     }
-    if (!given.empty())
-        CommentOrders(given);
-    else if (!refusal.empty())
-        RefuseOrder(refusal);
+    Give(orders, refusal);
+    if (!orders.empty()) PlaySoundEffect(MoveOrderSound, true);
+    for (const OrderPreview& order : orders)  // the leading unit's shows at the cursor
+        AddFloatingIcon(order.orders.front().kind == otDisassemble ? CursorDisassemble : CursorSelectPath,
+                        &order == &orders.front() ? nullptr : order.unit);
     Previews.clear();
 }
 

@@ -14,7 +14,7 @@ struct Unit;
 
 std::optional<GlobePoint> GetMapPointAtMouse();
 
-// What a left click would order.
+// What a click orders.
 struct OrderPreview {
     Unit* unit = nullptr;
     OrderList orders;  // never empty
@@ -26,7 +26,7 @@ struct OrderPreview {
 bool IsStrike(const OrderPreview& preview);        // by what is launched
 bool CannotReturn(const OrderPreview& preview);    // for lack of fuel
 bool TurnsBackOnTheWay(const OrderPreview& move);  // likewise
-std::list<OrderPreview>& GetOrderPreviews();       // the leading unit's last
+std::list<OrderPreview>& GetOrderPreviews();       // of a left click, the leading unit's first
 std::string ExplainNoPreview();                    // why a left click orders nothing; empty when it does, or isn't to
 void BuildOrderPreview();
 void ClearOrderPreview();
@@ -38,8 +38,8 @@ bool HasRoomLeft(const Unit& host, const Unit& aircraft);
 
 bool BeginsWarWith(int player);      // an attack on what belongs to it
 bool BeginsWar(const Unit* target);  // likewise on that
-void IssuePreviewOrders();           // the left click
-void IssueOrdersAtCursor();          // the right click
+void OrderByLeftClick();             // what is previewed
+void OrderByRightClick();
 
 // The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.
 int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper);

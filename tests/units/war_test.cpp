@@ -993,6 +993,19 @@ TEST_F(War, ALauncherInPlaceComesToItsLeaderAndGoesOnWithHim) {
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(leader, goal) < 1; }, 5000));
 }
 
+TEST_F(War, ALauncherThatIsBeingPackedUpComesWhenItIsToldToFollow) {
+    Unit& leader = Add("Tank", LocalPlayer, Near("Madrid", 60, 100));
+    for (const OrderKind before : {otStateDown, otFollow}) {
+        Unit& launcher = Add("MissileTruckReady", LocalPlayer, Near("Madrid", 200, 100));
+        Play(30);
+        GiveOrder(launcher, InitUnitOrder(before, launcher.Position, before == otFollow ? &leader : nullptr), true);
+        Play(120);
+        ASSERT_TRUE(HasOrderOfKind(launcher, otStateDown));
+        GiveOrder(launcher, InitUnitOrder(otFollow, launcher.Position, &leader), true);
+        EXPECT_TRUE(Play([&] { return DistanceKmToUnit(launcher, &leader) < 30; }, 6000)) << before;
+    }
+}
+
 // Its gas goes on killing for a long time, each time by what is left of the dose.
 TEST_F(War, AsManyDieOfGasInBothWorlds) {
     Stock(LocalPlayer, "ChemicalMissile", 4);

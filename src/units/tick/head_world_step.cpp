@@ -37,11 +37,11 @@ void PostNotice(Unit& unit, int text, int value) {
     SendEventNotify(unit.Owner, text, unit.Position.mapX, unit.Position.mapY, &unit, nullptr, value);
 }
 
-void GiveStateOrder(Unit& unit, const UnitType& type, OrderKind kind) {
-    if (HasOrderOfKind(unit, kind)) return;
-    UnitOrder order = InitUnitOrder(kind, unit.Position);
-    order.compl_ = GetStateSwitchTime(type, kind);
-    GiveOrder(unit, order, false);
+// A change of form goes on behind attacks, while all other orders make it wait and may wait for it themselves.
+void GiveStateOrder(Unit& unit, OrderKind kind) {
+    const OrderList& orders = unit.CurrentOrder;
+    const auto next = std::ranges::find_if(orders, [](const UnitOrder& order) { return order.kind != otAttack; });
+    if (next == orders.end() || next->kind != kind) GiveOrder(unit, InitUnitOrder(kind, unit.Position), false);
 }
 
 void GiveCoolDownOrder(Unit& unit) {
@@ -132,14 +132,14 @@ void HeadStep::LaunchFollowUp() {
 
 void HeadStep::ChangeStateAsNeeded() {
     if (unit.NotifyFlags & NotifyStateDown)
-        GiveStateOrder(unit, *unit.Type, otStateDown);
+        GiveStateOrder(unit, otStateDown);
     else if (unit.NotifyFlags & NotifyStateUp)
-        GiveStateOrder(unit, *unit.Type, otStateUp);
+        GiveStateOrder(unit, otStateUp);
     if (!outcome.attacked || (!unit.CurrentOrder.empty() && !outcome.retreatsAfter)) return;
     const UnitType& later = *GetTypeAfterStateOrders(unit);
     const OrderKind retreat = GetStateSwitchOrder(later, RetreatShift);
     if (retreat != otNone && EvaluateWeaponRange(unit, outcome.attackedUnit, ReadyWeapons) < 0)
-        GiveStateOrder(unit, later, retreat);
+        GiveStateOrder(unit, retreat);
 }
 
 void HeadStep::RunOutOfRange() {
@@ -194,7 +194,7 @@ void HeadStep::Rest() {
     const OrderKind rest = GetAutoOnRestOrder(later);
     bool cools = unit.AttackReadiness > 0;
     if (rest != otNone && unit.InactiveTime > later.AutoOnRestDelay)
-        GiveStateOrder(unit, later, rest);
+        GiveStateOrder(unit, rest);
     else
         cools = cools && unit.InactiveTime > unit.Type->AutoCoolDownDelay;
     if (cools && !HasOrderOfKind(unit, otChangeAttackState)) GiveCoolDownOrder(unit);

@@ -136,7 +136,7 @@ MessageQueue::iterator ApplyAndRemove(MessageQueue::iterator place) {
     const WaitingMessage waiting = std::move(*place);
     // Applying may add messages but takes none away, so the neighbour stays.
     MessageQueue::iterator next = Queue.erase(place);
-    if (waiting.replayEntry) Session.replayRecorder->NoteApplied(*waiting.replayEntry, GetCurrentWorld()->tick);
+    if (waiting.replayEntry) waiting.replayEntry->tick = static_cast<int32_t>(GetCurrentWorld()->tick);
     if (!ConcernsItsWorldAlone(waiting)) AwaitHeadWorld();
     if (waiting.message)
         waiting.message->Apply();

@@ -4,8 +4,3 @@ ReplayBlock* Replay::AddBlock(std::span<const uint8_t> message) {
     if (message.empty()) return nullptr;
     return &blocks.emplace_back(std::vector(message.begin(), message.end()), ReplayBlock::NotApplied);
 }
-
-void Replay::NoteApplied(ReplayBlock& block, int64_t tick) {
-    block.tick = static_cast<int32_t>(tick);
-    applied.push_back(&block);
-}

@@ -35,17 +35,15 @@ struct ReplayHead {
 struct Replay : ReplayHead, std::enable_shared_from_this<Replay> {
     static constexpr int64_t SeekPeriod = 36000;  // ticks between two seek points
 
-    std::deque<ReplayBlock> blocks;  // they keep their addresses
+    std::deque<ReplayBlock> blocks;  // in the order in which they came; they keep their addresses
 
     // ---- Recording ----
-    std::vector<ReplayBlock*> applied;                        // in that order
     ReplayBlock* AddBlock(std::span<const uint8_t> message);  // null for an empty one
-    void NoteApplied(ReplayBlock& block, int64_t tick);
-    void NoteEnd();  // the game is over at the reference world's tick
+    void NoteEnd();                                           // the game is over at the reference world's tick
     // False without a header, or when it can't be written.
-    bool WriteFile(const char* path) const { return PrepareFile()(path); }
+    bool WriteFile(const char* path) { return PrepareFile()(path); }
     // Writes what was recorded until now, at leisure and on any thread.
-    std::function<bool(const char* path)> PrepareFile() const;
+    std::function<bool(const char* path)> PrepareFile();
 
     // ---- Playing ----
     struct SeekPoint {

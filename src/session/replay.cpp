@@ -22,7 +22,7 @@ constexpr int64_t FeedAhead = 40, AllowAhead = 20;  // ticks
 // Who decides the game ends it before his own message of that has come round.
 void Replay::NoteEnd() {
     const BitStream end = Encode(GameEnds{}, MakeTickKey(referenceWorld->tick, false));
-    NoteApplied(*AddBlock({end.Data(), end.ByteCount()}), referenceWorld->tick);
+    AddBlock({end.Data(), end.ByteCount()})->tick = static_cast<int32_t>(referenceWorld->tick);
 }
 
 // No message is fed across a seek point: there the queue is empty, as it is after going back.

@@ -194,9 +194,11 @@ const char* UnpackStart(const Header& header) {
 
 // The messages stay where they are for as long as the recorder lives, and how the game began doesn't change. The list
 // of the messages is long: all copies of the function share it.
-std::function<bool(const char* path)> Replay::PrepareFile() const {
-    return [recorder = shared_from_this(), date = FormatNow(),
-            list = std::make_shared<std::vector<ReplayBlock*>>(applied)](const char* path) {
+std::function<bool(const char* path)> Replay::PrepareFile() {
+    const auto list = std::make_shared<std::vector<ReplayBlock*>>();
+    for (ReplayBlock& block : blocks)
+        if (block.tick != ReplayBlock::NotApplied) list->push_back(&block);
+    return [recorder = shared_from_this(), date = FormatNow(), list](const char* path) {
         ReplayHead head = *recorder;
         head.dateText = date;
         std::vector<ReplayBlock*>& blocks = *list;
@@ -240,8 +242,8 @@ void NoteStartOfReplay() {
     replay->checksums = GetChecksums(header.mapPath);  // now: a crash is no time to read a map
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active) replay->names[player] = PlayerTable[player].DisplayName;
-    for (ReplayBlock* block : std::exchange(replay->applied, {}))
-        block->tick = ReplayBlock::NotApplied;  // what has happened is in the world
+    for (ReplayBlock& block : replay->blocks)
+        block.tick = ReplayBlock::NotApplied;  // what has happened is in the world
 }
 
 bool IsCrashReplay(const std::string& path) { return path.starts_with(CrashPrefix); }

@@ -54,8 +54,8 @@ void Play(WorldOrder order, const std::string& name) {
         if (FreeMatch::Tick() > Fall && !std::exchange(fallen, true)) Depopulate(2);
     }
     EXPECT_EQ(CountActivePlayers(), 3);
-    for (const ReplayBlock* block : Session.replayRecorder->applied)
-        course << block->tick << ' ' << ComputeCrc32(block->data.data(), block->data.size()) << '\n';
+    for (const ReplayBlock& block : Session.replayRecorder->blocks)
+        course << block.tick << ' ' << ComputeCrc32(block.data.data(), block.data.size()) << '\n';
     WriteWorldText("world.txt");  // which holds its own name
     std::filesystem::rename(UserPath("world.txt"), UserPath((name + ".save").c_str()));
 }

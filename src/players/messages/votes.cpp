@@ -87,8 +87,10 @@ void StartVote(int type, int alliance, int subject, const char* text, int propos
 void VoteAnswer::Apply() {
     if (VoteRef asked = FindVoteById(vote)) asked->Cast(player, yes);
 }
+// Who has taken over the game knows his own answer, which the others may not have heard.
 void VoteAnswer::Answer(const MessageSender&) {
-    if (VoteRef asked = FindVoteById(vote); asked && asked->Awaits(player)) Tell(*this);
+    VoteRef asked = FindVoteById(vote);
+    if (asked && (player == LocalPlayer || asked->Awaits(player))) Tell(*this);
 }
 
 void CastVote(int vote, bool yes) {

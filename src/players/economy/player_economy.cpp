@@ -25,8 +25,6 @@ namespace {
 constexpr int GrowthPeriod = 60, EspionagePeriod = 200;
 constexpr int BonusDifficulty = 2;  // above it computer players research faster
 
-bool TakesPart(int player) { return PlayerTable[player].ReferencePopulation > 0; }
-
 using UnitsByOwner = ByPlayer<std::vector<Unit*>>;
 UnitsByOwner SortByOwner(const WorldState& world) {
     UnitsByOwner units;
@@ -52,7 +50,8 @@ void Spy(const WorldState& world, const ByPlayer<OutputShares>& shares) {
     for (int i = 0; i < PlayerCount; i++) rates[i] = world.players[i].espionageRate;
     const int activePlayers = CountActivePlayers();
     for (int i = 0; i < PlayerCount; i++)
-        if (TakesPart(i) && PlayerTable[i].Active && shares[i].espionage > 0 && !PlayerTable[i].AIEspionageSuspended)
+        if (world.players[i].population > 0 && PlayerTable[i].Active && shares[i].espionage > 0 &&
+            !PlayerTable[i].AIEspionageSuspended)
             RunEspionage(i, rates, activePlayers);
 }
 
@@ -70,7 +69,7 @@ void StepPlayerEconomy() {
     const UnitsByOwner units = SortByOwner(world);
     ByPlayer<Technology*> paid{};
     for (int i = 0; i < PlayerCount; i++)
-        if (TakesPart(i)) paid[i] = SpendOutput(world, i, shares[i], units);
+        if (world.players[i].population > 0) paid[i] = SpendOutput(world, i, shares[i], units);
     // What is learned changes the costs and aims of allies too. The other worlds hear of it after they have spent the
     // same, so it comes when everybody has.
     for (int i = 0; i < PlayerCount; i++)

@@ -218,9 +218,8 @@ void Evaluate() {
     RecordTournamentResult();
     const int player = GetPlayerOfOwnAccount();
     if (player < 0) return;
-    const std::vector<int> ranking = RankPlayers();
     EvaluateGameEndAchievements(player,
-                                CurrentMap->ScenarioInfo ? HasWonScenario() : !ranking.empty() && ranking[0] == player);
+                                CurrentMap->ScenarioInfo ? HasWonScenario() : GetOutcomeText(player) == WeHaveWonText);
 }
 
 }  // namespace

@@ -108,6 +108,7 @@ LobbyJoinRefusal GetLobbyJoinRefusal(const LobbyEntry& entry) {
             return entry.NumPlayers > MostInALobby ? JoinRefused : JoinAllowed;
         case LobbyInGame:
             if (IsReconnectFileForLobby(entry) || HasSeatInLobby(entry)) return JoinAllowed;
+            if (!entry.AllowedPlayers.empty() && !IsPlayerAllowedInLobby(entry)) return JoinRefused;
             return entry.NumPlayersAndLeft > MostInALobby || !entry.SpectatorsAllowed ? NoRoomForSpectators
                                                                                       : JoinAllowed;
         case LobbyOfSavedGame:

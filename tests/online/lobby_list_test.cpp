@@ -61,6 +61,8 @@ TEST_F(Lobbies, AFullGameLetsInOnlyWhoBelongsToIt) {
     EXPECT_EQ(GetLobbyJoinRefusal(running), NoRoomForSpectators);
     const LobbyEntry own = entry(LobbyInGame, "13", " 5 " + PeerIdToText(GetOwnIdentity().Id()) + " ");
     EXPECT_EQ(GetLobbyJoinRefusal(own), JoinAllowed);
+    const LobbyData ofSave{{"SPECTATORS_ALLOWED", "1"}, {"NUM_ALLOWED_PLAYERS", "1"}, {"A_P_0", "5"}};
+    EXPECT_EQ(GetLobbyJoinRefusal(*ReadLobbyEntry(Listing("Loaded", LobbyInGame, ofSave))), JoinRefused);
     WriteReconnectFileForEntry(running);
     EXPECT_EQ(GetLobbyJoinRefusal(running), JoinAllowed);
 

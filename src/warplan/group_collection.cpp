@@ -52,6 +52,15 @@ bool IsPlayerTerritory(int region) {
     return region >= FirstPlayerTerritory && region < FirstPlayerTerritory + MaxPlayers;
 }
 
+// In any order: a type that is taken out and put back changes nothing.
+bool PlayerAIGroupCollection::operator==(const PlayerAIGroupCollection& other) const {
+    auto isSame = [](const UnitTypeCountNode& a, const UnitTypeCountNode& b) {
+        return a.type == b.type && a.count == b.count;
+    };
+    return std::ranges::is_permutation(AllowedTypes, other.AllowedTypes, isSame) && Areas == other.Areas &&
+           Units == other.Units;
+}
+
 void PlayerAIGroupCollection::ToggleUnitType(UnitType* type, bool raisePriority) {
     const auto entry = std::ranges::find(AllowedTypes, type, &UnitTypeCountNode::type);
     if (entry == AllowedTypes.end())

@@ -27,6 +27,7 @@ struct PlayerAIGroupArea {
     int32_t Region = AnyRegion;
     PointPlusRadius Circle = {};
 
+    bool operator==(const PlayerAIGroupArea&) const = default;
     bool IsGroup() const { return Group >= 0; }
     bool IsRegion() const { return !IsGroup() && Region != AnyRegion; }
     bool IsCircle() const { return !IsGroup() && !IsRegion() && Circle.radius > 0; }
@@ -38,6 +39,7 @@ struct PlayerAIGroupCollection {
     std::vector<PlayerAIGroupArea> Areas;  // none: everywhere
     std::vector<Unit*> Units;              // named one by one
 
+    bool operator==(const PlayerAIGroupCollection& other) const;
     // With `raisePriority` a listed type goes through the priorities before it leaves the list.
     void ToggleUnitType(UnitType* type, bool raisePriority);
     // AnyRegion and AllSelectionGroups remove all entries of their kind, and are had when there is none.

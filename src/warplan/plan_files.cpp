@@ -89,11 +89,6 @@ void ReadExclusions(Parser& reader) {
     }
 }
 
-// A plan that ran when it was written must not open fire by being read.
-void ForgetWaves(StrategicPlan& plan) {
-    for (const auto& subPlan : plan.SubPlans) subPlan->ForgetWave();
-}
-
 // A plan against all others leaves out who made it, and that may have been another nation.
 void AimAtAllOthersAgain(StrategicPlan& plan) {
     for (const auto& subPlan : plan.SubPlans)
@@ -146,7 +141,6 @@ void ReadStrategicPlans(Parser& reader) {
 }
 
 void WriteStrategicPlans(FileStruct& file, bool withRunState) {
-    const AgreedSettings agreed;
     for (const StrategicPlan* plan : ThePlans.List()) plan->Write(file, withRunState);
 }
 
@@ -169,10 +163,8 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path) {
     loaded.Icon = plan.Icon;
     if (!reader.MatchKeyword(SectionHead) || !loaded.Read(reader) || !errors.texts.empty()) return false;
     if (NamesRegionOfAnotherMap(loaded)) return false;
-    ForgetWaves(loaded);
     AimAtAllOthersAgain(loaded);
-    plan.StopAll(false);
-    plan.CopyFrom(loaded);
+    plan.CopyFrom(loaded);  // but not its waves: a plan that ran when it was written must not open fire by being read
     return true;
 }
 
@@ -196,5 +188,6 @@ void ReadReconnectPlans() {
     ReadStrategicPlans(reader);
     ReadExclusions(reader);
     if (!errors.texts.empty()) ClearAllPlans();
-    for (StrategicPlan* plan : ThePlans.List()) ForgetWaves(*plan);
+    for (StrategicPlan* plan : ThePlans.List())
+        for (const auto& subPlan : plan->SubPlans) subPlan->EndWave();
 }

@@ -226,7 +226,7 @@ void SendPlannedOrders(const PlayerAISubPlan& subPlan) {
     for (Unit* unit : subPlan.Attacker) {
         if (!unit->WarPlanState || IsRedeployingOnPatrol(*unit)) continue;
         OrderList orders = std::exchange(unit->WarPlanState->PlannedOrders, {});
-        if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, unit->CurrentOrder)) continue;
+        if (orders.empty() || !IsAlive(*unit) || AreOrderChainsEqual(orders, GetLatestOrders(*unit))) continue;
         RequestUnitOrder(*unit, orders, true);
     }
 }

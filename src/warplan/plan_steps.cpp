@@ -52,7 +52,6 @@ void KeepUpToDate(StrategicPlan& plan) {
 
 void TickPlans(float dt) {
     if (LocalPlayer < 0) return;
-    const AgreedSettings agreed;
     ForEachSubPlan([&](PlayerAISubPlan& subPlan) {
         if (subPlan.Poll()) subPlan.Tick(dt);
     });
@@ -61,7 +60,7 @@ void TickPlans(float dt) {
 void UpdatePlans() {
     if (GetCurrentWorld()->tick != GetCurrentWorld()->lastStatisticsTick) UpdatePlayerStatistics();
     if (LocalPlayer < 0) return;
-    const AgreedSettings agreed;
+    ThePlans.EditInSlotAtRest();
     for (StrategicPlan* plan : ThePlans.List()) {
         for (const auto& subPlan : plan->SubPlans) subPlan->Poll();
         KeepUpToDate(*plan);
@@ -80,7 +79,6 @@ void FinishPlansAtGameEnd() {
 }
 
 void StopPlansAgainstPlayer(int player) {
-    const AgreedSettings agreed;
     // Whoever was an enemy until now: the relation has changed already.
     auto aimsAtPlayer = [&](const auto& subPlan) {
         return subPlan->IncludeEnemies || subPlan->EnemyBitscale.Has(player);

@@ -26,12 +26,9 @@ void CloseUpExclusions(Unit& unit, int deletedSlot) {
         if (guest.unit) CloseUpExclusions(*guest.unit, deletedSlot);
 }
 
-// Also those that the open plan had.
 std::vector<PlayerAIGroupCollection*> ListAllAttackers() {
-    std::vector<StrategicPlan*> plans = ThePlans.List();
-    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
     std::vector<PlayerAIGroupCollection*> all;
-    for (const StrategicPlan* plan : plans)
+    for (const StrategicPlan* plan : ThePlans.ListWithAside())
         for (const auto& subPlan : plan->SubPlans) all.push_back(&subPlan->Attackers);
     return all;
 }
@@ -74,6 +71,10 @@ bool StrategicPlan::IsRunning() const {
     return std::ranges::any_of(SubPlans, [](const auto& subPlan) { return subPlan->Started; });
 }
 
+bool StrategicPlan::IsAtRest() const {
+    return std::ranges::all_of(SubPlans, [](const auto& subPlan) { return subPlan->IsAtRest(); });
+}
+
 float StrategicPlan::GetTimeLeft() const {
     float left = -1;
     for (const auto& subPlan : SubPlans)
@@ -112,17 +113,20 @@ std::vector<StrategicPlan*> StrategicPlanTable::List() const {
     return plans;
 }
 
-AgreedSettings::AgreedSettings() {
-    if (!ThePlans.PlanBackup) return;
-    for (const auto& subPlan : ThePlans.OpenPlan->SubPlans)
-        if (subPlan->Started && subPlan->PlaceInBackup >= 0)
-            m_editedAndAgreed.emplace_back(subPlan.get(),
-                                           ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)].get());
-    Exchange();
+std::vector<StrategicPlan*> StrategicPlanTable::ListWithAside() const {
+    std::vector<StrategicPlan*> plans = List();
+    if (Aside) plans.push_back(Aside.get());
+    return plans;
 }
 
-void AgreedSettings::Exchange() {
-    for (auto [edited, agreed] : m_editedAndAgreed) std::swap(*edited, *agreed);
+PlayerAISubPlan* StrategicPlanTable::FindEditedCopy(const PlayerAISubPlan& part) const {
+    if (!EditsCopy()) return nullptr;
+    const auto copy = std::ranges::find(OpenPlan->SubPlans, &part, &PlayerAISubPlan::Original);
+    return copy == OpenPlan->SubPlans.end() ? nullptr : copy->get();
+}
+
+void StrategicPlanTable::EditInSlotAtRest() {
+    if (EditsCopy() && Slots[OpenSlot]->IsAtRest()) Slots[OpenSlot].swap(Aside);
 }
 
 int GetPlanSlotIndex(const StrategicPlan& plan) {
@@ -157,7 +161,9 @@ void FollowResearchInPlans(const Technology& done) {
 std::array<bool, PlanIconCount> MarkFreeIcons() {
     std::array<bool, PlanIconCount> isFree;
     isFree.fill(true);
-    for (const StrategicPlan* plan : ThePlans.List())
+    std::vector<StrategicPlan*> plans = ThePlans.List();
+    if (ThePlans.EditsCopy()) std::ranges::replace(plans, ThePlans.Slots[ThePlans.OpenSlot].get(), ThePlans.OpenPlan);
+    for (const StrategicPlan* plan : plans)
         if (plan->Icon != NoPlanIcon) isFree[plan->Icon] = false;
     return isFree;
 }
@@ -166,8 +172,7 @@ void DeletePlanSlot(StrategicPlan& plan) {
     auto& slots = ThePlans.Slots;
     const int slot = GetPlanSlotIndex(plan);
     if (slots[slot].get() != &plan) return;
-    for (StrategicPlan** pointer : {&ThePlans.HoveredPlan, &ThePlans.OpenPlan})
-        if (*pointer == &plan) *pointer = nullptr;
+    if (ThePlans.HoveredPlan == &plan) ThePlans.HoveredPlan = nullptr;
     slots[slot].reset();
     std::rotate(slots.begin() + slot, slots.begin() + slot + 1, slots.end());
     for (const UnitNode& node : GetCurrentWorld()->units) CloseUpExclusions(*node.unit, slot);

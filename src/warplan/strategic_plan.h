@@ -39,6 +39,7 @@ struct StrategicPlan {
 
     bool Has(const PlayerAISubPlan* subPlan) const;
     bool IsRunning() const;
+    bool IsAtRest() const;      // nor is it about to start
     float GetTimeLeft() const;  // of its longest wave, in game time; -1 without one
     void CommandAll(PlayerAISubPlan::Order command);
     void StopAll(bool replan);
@@ -52,28 +53,19 @@ struct StrategicPlan {
 struct StrategicPlanTable {
     std::array<std::unique_ptr<StrategicPlan>, PlanSlotCount> Slots;  // may have holes
     StrategicPlan* HoveredPlan = nullptr;
+    // A plan at rest is edited in its slot, where it is planned with what is edited. Of one that runs a copy is.
     StrategicPlan* OpenPlan = nullptr;
-    std::unique_ptr<StrategicPlan> PlanBackup;  // the open plan as it was; null for a new one
+    int OpenSlot = 0;
+    std::unique_ptr<StrategicPlan> Aside;  // that copy, or the plan at rest as it was; null for a new one
 
     std::vector<StrategicPlan*> List() const;  // in the order of their slots
+    std::vector<StrategicPlan*> ListWithAside() const;
+    bool EditsCopy() const { return OpenPlan && OpenPlan == Aside.get(); }
+    PlayerAISubPlan* FindEditedCopy(const PlayerAISubPlan& part) const;  // null without one
+    void EditInSlotAtRest();                                             // once the plan has ended
     StrategicPlan* GetShownPlan() const { return OpenPlan ? OpenPlan : HoveredPlan; }
 };
 extern StrategicPlanTable ThePlans;
-
-// While it exists, what runs of the open plan has the settings that the player has said OK to, not those that he is
-// editing.
-class AgreedSettings {
-  public:
-    AgreedSettings();
-    ~AgreedSettings() { Exchange(); }
-    AgreedSettings(const AgreedSettings&) = delete;
-    AgreedSettings& operator=(const AgreedSettings&) = delete;
-
-  private:
-    void Exchange();
-
-    std::vector<std::pair<SubPlanSettings*, SubPlanSettings*>> m_editedAndAgreed;
-};
 
 int GetPlanSlotIndex(const StrategicPlan& plan);
 // The plan that will replace the unit's orders by those of its next wave; null without one.

@@ -64,6 +64,7 @@ struct SubPlanSettings {
     bool SuicideAttack = false;  // aircraft keep no fuel for the way back
     float MaxPlanRange = UnlimitedPlanRange;
 
+    bool operator==(const SubPlanSettings&) const = default;
     PlayerSet GetTargetPlayerMask() const;
     PlayerSet GetPlayersAimedAt() const;  // also those whom a treaty protects for a while
     bool IsUnitTypeEligible(const UnitType& type, bool attackerSide) const;
@@ -78,19 +79,12 @@ struct SubPlanSettings {
     bool LeavesAboard(const UnitTypeCountList& attackers) const;
 };
 
-// The wave that runs. Times are game time.
-struct SubPlanWave {
-    std::vector<Unit*> Attacker;
-    std::vector<Unit*> Target;
-    float Duration = -1;
-    float Elapsed = 0;  // below 0 until it may begin
-    bool Started = false;
-    int64_t StartTick = 0;
-};
-
-// One step of a strategic plan. It is carried out in waves: each is prepared, computed, turned into planned orders, and
-// started by sending these. All of that belongs to the main thread but for the computation of a strike.
-struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
+// One part of a strategic plan. It is carried out in waves, each of which goes through these states:
+//   Idle       Command prepares it: for the player, for the plan's upkeep, or in Tick when the wave before is over;
+//   Requested  DispatchPlanning queues a strike, and works out an occupation itself;
+//   Queued     the planner's thread computes the strike, the only step that isn't the main thread's;
+//   Computed   Poll makes planned orders of the result, and carries out the PendingCommand: Start sends them.
+struct PlayerAISubPlan : SubPlanSettings {
     enum State { Idle, Requested, Queued, Computed };
     enum Order {
         NoCommand = 0,
@@ -102,18 +96,26 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     };
 
     PlayerAISubPlan() = default;
-    PlayerAISubPlan(const PlayerAISubPlan& other) : SubPlanSettings(other), SubPlanWave(other) {}  // computes nothing
+    PlayerAISubPlan(const PlayerAISubPlan& other) : SubPlanSettings(other) {}  // at rest
     PlayerAISubPlan& operator=(const PlayerAISubPlan&) = delete;
     ~PlayerAISubPlan() { ResetRun(); }
 
+    // The wave that runs. Times are game time.
+    std::vector<Unit*> Attacker;
+    std::vector<Unit*> Target;
     std::vector<Unit*> CurrentTarget;  // under attack
+    float Duration = -1;
+    float Elapsed = 0;  // below 0 until it may begin
+    bool Started = false;
+    int64_t StartTick = 0;
+
     State ComputeState = Idle;
     Order PendingCommand = NoCommand;  // waits for the computation
     StrikeObstacle Obstacle = StrikeObstacle::None;
     std::string HolderName;  // of the plan that has taken the attackers
     std::shared_ptr<StrikeComputation> Computation;
 
-    int PlaceInBackup = -1;  // while its plan is open: its place when that was opened
+    const PlayerAISubPlan* Original = nullptr;  // of a part that is edited while its plan runs
 
     // The view of the planner's map. A zoom below 1 has not been fitted yet.
     float PreviewZoom = 0;
@@ -128,6 +130,7 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     bool IsAboutToStart() const {
         return PendingCommand == Start || PendingCommand == Restart || PendingCommand == Continue;
     }
+    bool IsAtRest() const { return !Started && !IsAboutToStart(); }
     bool IsHeldBack() const { return Started && Elapsed < 0; }
     void Command(Order command);
     void Prepare();
@@ -135,9 +138,8 @@ struct PlayerAISubPlan : SubPlanSettings, SubPlanWave {
     bool Poll();  // applies a finished computation; true when it is idle
     void Tick(float dt);
     void Stop(bool replan);
-    // What the player has taken out of a sub-plan that runs is released at that moment.
-    void ReleaseLeftOut(int slot);
-    void ReleaseUnwanted(const SubPlanSettings& before);
+    void ReleaseLeftOut(int slot);  // whom the player has taken out of that plan
+    void ChangeTo(const SubPlanSettings& edited);
     void ResetRun();  // gives up the computation and forgets all units
-    void ForgetWave() { static_cast<SubPlanWave&>(*this) = {}; }
+    void EndWave();
 };

@@ -19,10 +19,13 @@
 #include "warplan/plan_orders.h"
 #include "warplan/plan_thread.h"
 #include "warplan/plan_weapons.h"
+#include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
 #include "warplan/world_lock.h"
 
 namespace {
+
+using UnitSet = std::unordered_set<const Unit*>;
 
 // The next wave is planned from the units' orders, which come back from the head world within this time.
 constexpr float ShortestWave = 25 * TickTime;
@@ -59,25 +62,23 @@ void StandDown(Unit& unit, int planType) {
     RequestPatrolEnabled(unit, unit.PatrolEnabledBitscale & ~RoamingPatrolBit);
 }
 
-// The aircraft that are out for it come home from the strikes that are over.
-template <class IsOver>
-void CallBackAircraft(const Unit& carrier, IsOver isOver) {
+void CallBackAircraft(const Unit& carrier, const std::vector<Unit*>& targets) {
     const AIHold thinkers(AIHold::ForReading);  // they read the lists too
     for (const UnitRefNode& out : carrier.LaunchedHosted) {
         if (!out.unit || !IsOwnAndOperational(*out.unit)) continue;
         OrderList left = GetLatestOrders(*out.unit);
-        auto isStrikeOver = [&](const UnitOrder& order) {
-            return IsStrike(order) && order.target && isOver(*out.unit, order);
+        auto isCalledOff = [&](const UnitOrder& order) {
+            return IsStrike(order) && order.target && std::ranges::count(targets, order.target);
         };
-        if (left.remove_if(isStrikeOver)) RequestUnitOrder(*out.unit, left, true);
+        if (left.remove_if(isCalledOff)) RequestUnitOrder(*out.unit, left, true);
     }
 }
 
-void Release(Unit& unit, const PlayerAISubPlan& subPlan) {
-    StandDown(unit, subPlan.PlanType);
-    CallBackAircraft(unit, [&](const Unit&, const UnitOrder& strike) {
-        return std::ranges::count(subPlan.CurrentTarget, strike.target) > 0;
-    });
+// Of the aircraft that are out for it only those come home that fly to these targets.
+void Release(Unit& unit, int planType, const std::vector<Unit*>& targets) {
+    if (!IsOwnAndOperational(unit)) return;
+    StandDown(unit, planType);
+    CallBackAircraft(unit, targets);
 }
 
 // Those that its next strike asks for.
@@ -110,69 +111,10 @@ bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
            std::ranges::all_of(subPlan.GatherTargetPreview(), isTaken, &GatheredUnit::unit);
 }
 
-// What one side of a sub-plan no longer means since its settings were changed. Who has left its area meanwhile, on the
-// plan's errand, is still meant.
-class Unwanted {
-  public:
-    Unwanted(const PlayerAIGroupCollection& before, const PlayerAIGroupCollection& now,
-             const GatheredUnits& gatheredBefore, const GatheredUnits& gatheredNow)
-        : m_typesBefore(before.AllowedTypes), m_types(now.AllowedTypes) {
-        for (const GatheredUnit& entry : gatheredBefore) m_before.insert(entry.unit);
-        for (const GatheredUnit& entry : gatheredNow) m_now.insert(entry.unit);
-    }
-
-    bool operator()(const Unit* unit) const {
-        auto isListed = [&](const TypePriorities& types) { return types.Of(*unit->Type) != TypePriorities::NotListed; };
-        return !m_now.contains(unit) && (m_before.contains(unit) || (isListed(m_typesBefore) && !isListed(m_types)));
-    }
-    bool HasWithin(float km, const GlobePoint& point) const {
-        return std::ranges::any_of(m_before, [&](const Unit* unit) {
-            return (*this)(unit) && unit->Position.DistanceTo(point) * KmPerRadian < km;
-        });
-    }
-
-  private:
-    TypePriorities m_typesBefore, m_types;
-    std::unordered_set<const Unit*> m_before, m_now;
-};
-
-// Since the settings were changed the strike would go too far, or be made with weapons that are no longer allowed.
-bool IsRuledOut(const SubPlanSettings& before, const SubPlanSettings& now, const Unit& unit, const Unit& shooter,
-                const UnitOrder& strike) {
-    auto isAllowed = [&](const SubPlanSettings& settings) {
-        const WeaponConfig* weapons =
-            strike.ConfigID ? GetWeaponConfigByNumber(*shooter.Type, strike.ConfigID) : shooter.ConfigUsed;
-        return (!weapons || settings.AllowsWeapons(*weapons)) &&
-               settings.IsWithinRange(DistanceKmToLocation(unit, GetKnownPlace(*strike.target)));
-    };
-    return isAllowed(before) && !isAllowed(now);
-}
-
-// What a unit no longer waits for since the settings were changed. Its first wait is for the others, those between its
-// strikes let these hit together.
-class NeedlessWaits {
-  public:
-    NeedlessWaits(const SubPlanSettings& before, const SubPlanSettings& now)
-        : m_all(before.InternalSync && !now.InternalSync),
-          m_first(m_all || (before.SimultaneousDestruction && !now.SimultaneousDestruction)) {}
-
-    bool operator()(const UnitOrder& order) {  // one after another
-        return std::exchange(m_first, m_all) && order.kind == otWait;
-    }
-
-  private:
-    bool m_all, m_first;
-};
-
-// The other strikes of the unit stay as they are timed.
-template <class IsUnwanted>
-void DropOrders(Unit& unit, int planType, IsUnwanted isUnwanted) {
-    const AIHold thinkers(AIHold::ForReading);  // they read the list too
-    OrderList left = GetLatestOrders(unit);
-    if (!left.remove_if(isUnwanted)) return;
-    auto leadsSomewhere = [](const UnitOrder& order) { return order.target || order.kind == otGoto; };
-    if (std::ranges::none_of(left, leadsSomewhere)) return StandDown(unit, planType);
-    RequestUnitOrder(unit, left, false);
+UnitSet ToSet(const GatheredUnits& gathered) {
+    UnitSet units;
+    for (const GatheredUnit& entry : gathered) units.insert(entry.unit);
+    return units;
 }
 
 // Until peace, or the ban on all that it would fire, is over.
@@ -183,12 +125,6 @@ float GetTimeHeldBack(const PlayerAISubPlan& subPlan) {
     const int64_t end = banned ? std::max(world.peaceTimer, world.noNukesTimer) : world.peaceTimer;
     if (end > world.tick) return float(end - world.tick) * TickTime;
     return std::max(subPlan.Duration, ShortestWave);  // nobody knows when a vote will allow them
-}
-
-void EndWave(SubPlanWave& wave) {
-    wave.Started = false;
-    wave.StartTick = 0;
-    wave.Elapsed = 0;
 }
 
 }  // namespace
@@ -245,19 +181,21 @@ void PlayerAISubPlan::Tick(float dt) {
     if (Elapsed < std::max(Duration, ShortestWave)) return;
     if (AutoContinue) {
         Elapsed = 0;
-        if (Duration > 0 || PlanType != StrikePlan) StrikeAtOnce();  // after the first strikes nobody is surprised
+        if (Duration > 0 || PlanType != StrikePlan) {  // after the first strikes nobody is surprised
+            StrikeAtOnce();
+            if (SubPlanSettings* edited = ThePlans.FindEditedCopy(*this)) edited->StrikeAtOnce();
+        }
         Command(Continue);
     } else {
-        EndWave(*this);
+        EndWave();
         Command(Replan);
     }
 }
 
 void PlayerAISubPlan::Stop(bool replan) {
     if (Started)  // else their orders are the player's own
-        for (Unit* unit : Attacker)
-            if (IsOwnAndOperational(*unit)) Release(*unit, *this);
-    EndWave(*this);
+        for (Unit* unit : Attacker) Release(*unit, PlanType, CurrentTarget);
+    EndWave();
     PendingCommand = NoCommand;
     if (replan) Command(Replan);
 }
@@ -266,38 +204,39 @@ void PlayerAISubPlan::ReleaseLeftOut(int slot) {
     if (!Started) return;
     std::erase_if(Attacker, [&](Unit* unit) {
         if (!(unit->ExcludedFromStrikePlan >> slot & 1)) return false;
-        if (IsOwnAndOperational(*unit)) Release(*unit, *this);
+        Release(*unit, PlanType, CurrentTarget);
         return true;
     });
 }
 
-void PlayerAISubPlan::ReleaseUnwanted(const SubPlanSettings& before) {
-    if (!Started) return;
-    const Unwanted attackers(before.Attackers, Attackers, before.GatherAttackerPreview(), GatherAttackerPreview());
-    const Unwanted targets(before.Targets, Targets, before.GatherTargetPreview(), GatherTargetPreview());
-    auto isOver = [&](const Unit& unit, const Unit& shooter, const UnitOrder& strike) {
-        return targets(strike.target) || IsRuledOut(before, *this, unit, shooter, strike);
+void PlayerAISubPlan::ChangeTo(const SubPlanSettings& edited) {
+    AutoContinue = edited.AutoContinue;  // which counts when this wave is over
+    if (edited == *this) return;
+    const SubPlanSettings before = std::exchange<SubPlanSettings>(*this, edited);
+    if (!Started) {
+        if (IsAboutToStart()) Command(Restart);
+        return;
+    }
+    const UnitSet attackedBefore = ToSet(before.GatherAttackerPreview()), attack = ToSet(GatherAttackerPreview()),
+                  targets = ToSet(GatherTargetPreview());
+    const TypePriorities types(Attackers.AllowedTypes);
+    // Who has left its area meanwhile, on the plan's errand, is still meant.
+    auto goes = [&](const Unit* unit) {
+        return !attack.contains(unit) &&
+               (attackedBefore.contains(unit) || types.Of(*unit->Type) == TypePriorities::NotListed);
     };
-    std::erase_if(Attacker, [&](Unit* unit) {
-        const bool goes = attackers(unit);
-        if (!IsOwnAndOperational(*unit)) return goes;
-        if (goes) {
-            Release(*unit, *this);
-            return true;
-        }
-        DropOrders(*unit, PlanType, [&, isNeedless = NeedlessWaits(before, *this)](const UnitOrder& order) mutable {
-            if (isNeedless(order)) return true;
-            if (PlanType != StrikePlan)
-                return IsConquest(order) && targets.HasWithin(unit->Type->OccupationRadius, order.point);
-            return IsStrike(order) && order.target && isOver(*unit, order.subject ? *order.subject : *unit, order);
-        });
-        CallBackAircraft(
-            *unit, [&](const Unit& aircraft, const UnitOrder& strike) { return isOver(*unit, aircraft, strike); });
-        return false;
-    });
-    for (std::vector<Unit*>* units : {&Target, &CurrentTarget})
-        std::erase_if(*units, [&](const Unit* unit) { return targets(unit); });
-    if (ComputeState != Idle) Command(Continue);  // what is being planned still counts with them
+    std::vector<Unit*> spared = CurrentTarget;
+    std::erase_if(spared, [&](const Unit* target) { return targets.contains(target); });
+    for (Unit* unit : Attacker) Release(*unit, before.PlanType, goes(unit) ? CurrentTarget : spared);
+    std::erase_if(Attacker, goes);
+    Target.clear();
+    Command(Continue);
+}
+
+void PlayerAISubPlan::EndWave() {
+    Started = false;
+    StartTick = 0;
+    Elapsed = 0;
 }
 
 void PlayerAISubPlan::ResetRun() {

@@ -35,9 +35,7 @@ void SetPlannedOrders(Unit& unit, const OrderList& orders) {
 
 void StampPlannedUnits(int slot, int64_t stamp) {
     if (InHeadWorld()) return;  // plans know the reference world alone
-    std::vector<StrategicPlan*> plans = ThePlans.List();
-    if (ThePlans.PlanBackup) plans.push_back(ThePlans.PlanBackup.get());
-    for (const StrategicPlan* plan : plans)
+    for (const StrategicPlan* plan : ThePlans.ListWithAside())
         for (const auto& subPlan : plan->SubPlans) subPlan->StampUnits(slot, stamp);
 }
 
@@ -46,7 +44,7 @@ int MarkOpenPlanAttackerTypes(VisitStamps& stamps) {
     if (!plan) return -1;
     for (const auto& subPlan : plan->SubPlans)
         for (const UnitTypeCountNode& entry : subPlan->Attackers.AllowedTypes) stamps.MarkUnitTypeFamily(entry.type);
-    return GetPlanSlotIndex(*plan);
+    return ThePlans.OpenPlan ? ThePlans.OpenSlot : GetPlanSlotIndex(*plan);
 }
 
 bool IsHighlightedByPlan(const Unit& unit) { return unit.WarPlanState && unit.WarPlanState->Highlight; }

@@ -121,6 +121,8 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     const std::string before = TableText();
     EXPECT_THAT(before, testing::ContainsRegex("  Started [0-9.]+ of [0-9.]+ at [0-9]+\n  Attacker [0-9]+\n"));
     ASSERT_NE(before.find("CurrentTarget"), std::string::npos);
+    OpenPlanForEdit(*ThePlans.Slots[0]);
+    ThePlans.OpenPlan->SubPlans[0]->EnemyBitscale = {};
     WriteWorldText("world.txt");
 
     match.LoadSave("world.txt");
@@ -159,15 +161,15 @@ TEST_F(Plans, CancellingRestoresAndDeletingMovesLaterPlansUp) {
     EXPECT_FALSE(OpenNewPlan());
 
     const std::string before = TableText();
-    StrategicPlan& fourth = *ThePlans.Slots[3];
-    OpenPlanForEdit(fourth);
-    fourth.Rename("Other");
-    fourth.SubPlans[0]->Attackers.ToggleUnitType(tank.Type, false);
+    OpenPlanForEdit(*ThePlans.Slots[3]);
+    ThePlans.OpenPlan->Rename("Other");
+    ThePlans.OpenPlan->SubPlans[0]->Attackers.ToggleUnitType(tank.Type, false);
     Frames(3);
     CancelPlanEdit();
     EXPECT_EQ(TableText(), before);
 
     tank.ExcludedFromStrikePlan = 0b01011;
+    const StrategicPlan& fourth = *ThePlans.Slots[3];
     DeletePlanSlot(*ThePlans.Slots[1]);
     EXPECT_EQ(GetPlanSlotIndex(fourth), 2);
     EXPECT_EQ(tank.ExcludedFromStrikePlan, 0b00101);

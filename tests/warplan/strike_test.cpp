@@ -33,6 +33,11 @@ const Unit& FindLauncher(const Unit& missile) {
 
 class Strikes : public PlanningGame {
   protected:
+    // Its first part, as it is edited.
+    static PlayerAISubPlan& OpenFirstPlan() {
+        OpenPlanForEdit(*ThePlans.Slots[0]);
+        return *ThePlans.OpenPlan->SubPlans[0];
+    }
     // With cruise missiles.
     static Unit& LaunchBomber(const GlobePoint& home, const GlobePoint& goal) {
         Unit& base = Add("AirBase", LocalPlayer, home);
@@ -389,16 +394,15 @@ TEST_F(Strikes, WhatIsTakenOutOfARunningPlanIsReleasedAtOnce) {
     EXPECT_FALSE(strikes(spared));
     EXPECT_TRUE(strikes(submarine));
 
-    auto toggle = [&](const char* type, PlayerAIGroupCollection& side) {
-        OpenPlanForEdit(plan);
-        side.ToggleUnitType(Type(type), false);
+    auto toggle = [&](const char* type, PlayerAIGroupCollection SubPlanSettings::*side) {
+        (OpenFirstPlan().*side).ToggleUnitType(Type(type), false);
         CommitPlanEdit();
         Frames(30);
     };
-    toggle("MissileSubmarine", subPlan.Attackers);
+    toggle("MissileSubmarine", &SubPlanSettings::Attackers);
     EXPECT_FALSE(strikes(submarine));
     EXPECT_TRUE(strikes(silo));
-    toggle("VirtualCity", subPlan.Targets);
+    toggle("VirtualCity", &SubPlanSettings::Targets);
     EXPECT_TRUE(plan.IsRunning());
     EXPECT_FALSE(strikes(silo));
 }
@@ -413,12 +417,9 @@ TEST_F(Strikes, WhoeverStillWaitsFiresAtOnceWhenAllNeedNoLongerHitTogether) {
     const Unit& waiting = HasOrderOfKind(silo, otWait) ? silo : submarine;
     ASSERT_TRUE(HasOrderOfKind(waiting, otWait));
 
-    OpenPlanForEdit(*ThePlans.Slots[0]);
-    subPlan.SimultaneousDestruction = false;
+    OpenFirstPlan().SimultaneousDestruction = false;
     CommitPlanEdit();
-    Frames(30);
-    EXPECT_FALSE(HasOrderOfKind(waiting, otWait));
-    EXPECT_TRUE(HasOrderOfKind(waiting, otAttack));
+    EXPECT_TRUE(RunUntil([&] { return !HasOrderOfKind(waiting, otWait) && HasOrderOfKind(waiting, otAttack); }));
 }
 
 TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
@@ -436,13 +437,12 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     ASSERT_TRUE(RunUntil([&] { return findVictim() == enemy; }));
 
     auto addPart = [&] {
-        PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
+        PlayerAISubPlan& added = *ThePlans.OpenPlan->SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
         added.Attackers.ToggleUnitType(submarine.Type, false);
         added.Targets.ToggleUnitType(CityUnitType, false);
         added.InternalSync = false;
     };
-    OpenPlanForEdit(plan);
-    subPlan.EnemyBitscale = PlayerSet(neutral);
+    OpenFirstPlan().EnemyBitscale = PlayerSet(neutral);
     addPart();
     Frames(300);
     EXPECT_EQ(findVictim(), enemy);
@@ -451,8 +451,7 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_FALSE(subPlan.InternalSync);
     EXPECT_FALSE(subPlan.EnemyBitscale.Has(neutral));
 
-    OpenPlanForEdit(plan);
-    subPlan.AllowNuclear = false;
+    OpenFirstPlan().AllowNuclear = false;
     CommitPlanEdit();
     Frames(30);
     EXPECT_TRUE(plan.IsRunning());
@@ -462,6 +461,25 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     addPart();
     CommitPlanEdit();
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
+
+    OpenFirstPlan().AllowNuclear = true;
+    plan.StopAll(true);
+    EXPECT_TRUE(RunUntil([&] { return GetPlannedOrders(silo); })) << "at rest it is planned as it is edited";
+    CommitPlanEdit();
+    EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->AllowNuclear);
+}
+
+TEST_F(Strikes, AnOkWithoutChangesDisturbsNobody) {
+    const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
+    Run(subPlan, Continue);
+    ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
+    OpenPlanForEdit(*ThePlans.Slots[0]);
+    ASSERT_TRUE(RunUntil([&] { return !subPlan.InternalSync && subPlan.ComputeState == PlayerAISubPlan::Idle; }, 40000))
+        << "the second wave";
+    CommitPlanEdit();
+    EXPECT_EQ(subPlan.ComputeState, PlayerAISubPlan::Idle);
+    EXPECT_FALSE(subPlan.InternalSync);
 }
 
 TEST_F(Strikes, TargetsAreStruckOnceUnlessSwampedAndCitiesShareTheWarheads) {
@@ -730,14 +748,17 @@ TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
     };
     const std::function<void()> endings[] = {[&] { plan.StopAll(true); },
                                              [&] {
-                                                 OpenPlanForEdit(plan);
-                                                 subPlan.EnemyBitscale = {};
+                                                 OpenFirstPlan().EnemyBitscale = {};
                                                  CommitPlanEdit();
                                              }};
     for (const auto& callOff : endings) {
         subPlan.EnemyBitscale = PlayerSet(enemy);
         Run(subPlan, Restart);
         ASSERT_TRUE(RunUntil([&] { return countStrikes() >= 2; }, 5000));
+        OpenFirstPlan().RebuildWarhead ^= true;
+        CommitPlanEdit();
+        Frames(30);
+        EXPECT_GE(countStrikes(), 2) << "whoever is on his way flies on";
         callOff();
         Frames(30);
         EXPECT_EQ(countStrikes(), 0);

@@ -12,6 +12,9 @@ struct PointPlusRadius {
     GlobePoint point;
     float radius = 0;  // radians
 
+    bool operator==(const PointPlusRadius& other) const {
+        return point.vector == other.point.vector && radius == other.radius;
+    }
     void Read(Parser& reader);  // behind the word PointPlusRadius
     void Write(FileStruct& file) const;
     std::string Format() const;  // for the player

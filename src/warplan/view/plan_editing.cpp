@@ -9,30 +9,40 @@
 
 namespace {
 
-void Open(StrategicPlan& plan) {
-    ThePlans.OpenPlan = &plan;
+void Open(int slot) {
+    ThePlans.OpenSlot = slot;
+    ThePlans.OpenPlan = ThePlans.Slots[slot].get();
+    ThePlans.OpenPlan->UpdateDetailedView();
     ThePlans.HoveredPlan = nullptr;
     CurrentMap->FilterDialog = false;
-    plan.UpdateDetailedView();
 }
 
-// The settings come back, but a wave that runs goes on, and what has stopped meanwhile stays stopped.
-void Restore(StrategicPlan& plan, const StrategicPlan& before) {
-    auto now = std::move(plan.SubPlans);
-    plan.CopyFrom(before);
-    for (const auto& subPlan : plan.SubPlans)
-        if (subPlan->Started) subPlan->ForgetWave();
-    for (auto& running : now) {
-        if (!running->Started || running->PlaceInBackup < 0) continue;
-        const auto place = size_t(running->PlaceInBackup);
-        static_cast<SubPlanSettings&>(*running) = *before.SubPlans[place];
-        plan.SubPlans[place] = std::move(running);
+// Parts of a plan that runs whose settings haven't been changed go on undisturbed.
+void TakeOver(const StrategicPlan& edited, StrategicPlan& plan) {
+    plan.Name = edited.Name;
+    plan.Icon = edited.Icon;
+    plan.PanelState.reset();  // it may point to a part that goes
+    std::erase_if(plan.SubPlans, [](const auto& part) {
+        if (ThePlans.FindEditedCopy(*part)) return false;
+        part->Stop(false);
+        return true;
+    });
+    const bool goesOn = !plan.IsAtRest();
+    for (const auto& part : edited.SubPlans) {
+        const auto original = std::ranges::find(plan.SubPlans, part->Original, &std::unique_ptr<PlayerAISubPlan>::get);
+        if (original != plan.SubPlans.end()) {
+            (*original)->ChangeTo(*part);
+        } else {
+            PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>(*part));
+            if (goesOn && !added.InternalSync) added.Command(PlayerAISubPlan::Continue);  // along with the others
+        }
     }
+    if (!goesOn) plan.CommandAll(PlayerAISubPlan::Refresh);
 }
 
 void Close() {
     ThePlans.OpenPlan = nullptr;
-    ThePlans.PlanBackup.reset();
+    ThePlans.Aside.reset();
     WriteReconnectPlans();
 }
 
@@ -42,39 +52,38 @@ StrategicPlan* OpenNewPlan() {
     const auto slot = std::ranges::find(ThePlans.Slots, nullptr, &std::unique_ptr<StrategicPlan>::get);
     if (slot == ThePlans.Slots.end()) return nullptr;
     *slot = std::make_unique<StrategicPlan>();
-    Open(**slot);
-    return slot->get();
+    Open(int(slot - ThePlans.Slots.begin()));
+    return ThePlans.OpenPlan;
 }
 
 void OpenPlanForEdit(StrategicPlan& plan) {
-    Open(plan);
-    ThePlans.PlanBackup = std::make_unique<StrategicPlan>();
-    ThePlans.PlanBackup->CopyFrom(plan);
-    for (size_t i = 0; i < plan.SubPlans.size(); i++) plan.SubPlans[i]->PlaceInBackup = int(i);
+    Open(GetPlanSlotIndex(plan));
+    ThePlans.Aside = std::make_unique<StrategicPlan>();
+    ThePlans.Aside->CopyFrom(plan);
+    if (plan.IsAtRest()) return;
+    ThePlans.OpenPlan = ThePlans.Aside.get();
+    for (size_t i = 0; i < plan.SubPlans.size(); i++) ThePlans.Aside->SubPlans[i]->Original = plan.SubPlans[i].get();
 }
 
 void CommitPlanEdit() {
     StrategicPlan* plan = ThePlans.OpenPlan;
     if (!plan) return;
-    const bool running = plan->IsRunning();
-    if (!running) plan->CommandAll(PlayerAISubPlan::Refresh);
-    for (const auto& subPlan : plan->SubPlans)
-        if (ThePlans.PlanBackup && subPlan->PlaceInBackup >= 0)
-            subPlan->ReleaseUnwanted(*ThePlans.PlanBackup->SubPlans[size_t(subPlan->PlaceInBackup)]);
-        else if (running && !subPlan->InternalSync)
-            subPlan->Command(PlayerAISubPlan::Continue);  // a new part, which goes along with the others
     if (const auto nameBox = std::move(GetPanelState(*plan).nameBox)) plan->Rename(nameBox->text);
     GetPanelState(*plan).hover = {};
+    if (ThePlans.EditsCopy())
+        TakeOver(*plan, *ThePlans.Slots[ThePlans.OpenSlot]);
+    else
+        plan->CommandAll(PlayerAISubPlan::Refresh);
     Close();
 }
 
 void CancelPlanEdit() {
-    StrategicPlan* plan = ThePlans.OpenPlan;
-    if (!plan) return;
-    if (ThePlans.PlanBackup)
-        Restore(*plan, *ThePlans.PlanBackup);
-    else
-        DeletePlanSlot(*plan);
+    if (!ThePlans.OpenPlan) return;
+    auto& slot = ThePlans.Slots[ThePlans.OpenSlot];
+    if (!ThePlans.Aside)
+        DeletePlanSlot(*slot);
+    else if (!ThePlans.EditsCopy())
+        slot = std::move(ThePlans.Aside);
     Close();
 }
 

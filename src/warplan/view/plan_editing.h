@@ -2,7 +2,7 @@
 
 struct StrategicPlan;
 
-// While a plan is open the player's changes go straight into it; cancelling brings back a copy made at the opening.
+// What the player changes of a plan that runs counts after the OK.
 StrategicPlan* OpenNewPlan();  // null when all slots are taken
 void OpenPlanForEdit(StrategicPlan& plan);
 void CommitPlanEdit();

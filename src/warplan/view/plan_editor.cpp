@@ -149,7 +149,7 @@ void DrawOpenPlan() {
     if (!ThePlans.OpenPlan) return;
     const FontFaceScope face(FontCondensed);
     DrawPlanEditor(*ThePlans.OpenPlan);
-    ThePlans.OpenPlan->HighlightAttackers();
+    ThePlans.Slots[ThePlans.OpenSlot]->HighlightAttackers();
 }
 
 void NoteMouseOverOpenPlan() {

@@ -29,8 +29,9 @@ void ShowPlanFileDialog(bool save) {
         if (!WritePlanFile(*plan, choice->path, choice->name))
             ShowErrorPopup("%s", FormatText(GetUIString(CannotSaveText), choice->path).c_str());
     } else if (choice->path.empty()) {
-        plan->StopAll(false);
-        for (const auto& subPlan : plan->SubPlans) subPlan->ResetRun();
+        StrategicPlan& running = *ThePlans.Slots[ThePlans.OpenSlot];
+        running.StopAll(false);
+        for (const auto& subPlan : running.SubPlans) subPlan->ResetRun();
     } else if (ReadPlanFile(*plan, choice->path)) {
         plan->UpdateDetailedView();  // the simple form shows the range, too
     } else {

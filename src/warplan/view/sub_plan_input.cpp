@@ -42,8 +42,7 @@ bool PressButton(SubPlanPanelState& state) {
 }
 
 void SwitchPlanType(PlayerAISubPlan& subPlan) {
-    subPlan.Stop(false);  // its units have been chosen for the other kind of work
-    subPlan.ResetRun();
+    subPlan.ResetRun();  // its units have been chosen for the other kind of work
     subPlan.PlanType = subPlan.PlanType == StrikePlan ? OccupationPlan : StrikePlan;
     if (subPlan.PlanType == OccupationPlan) RaiseTutorialEvent("SP INVASION");
     subPlan.ApplyPlanType(false);
@@ -54,7 +53,6 @@ bool ClickList(StrategicPlan& plan) {
     const PlanPanelHover& hover = state.hover;
     if (hover.deleteIcon) {
         if (hover.row == state.selected) SelectSubPlan(state, nullptr);
-        hover.row->Stop(false);
         std::erase_if(plan.SubPlans, [&](const auto& subPlan) { return subPlan.get() == hover.row; });
     } else if (hover.addButton) {
         PlayerAISubPlan& added = *plan.SubPlans.emplace_back(std::make_unique<PlayerAISubPlan>());
@@ -165,7 +163,7 @@ bool Click(StrategicPlan& plan, bool rightButton) {
 
 bool HandleSubPlanPanelClick(StrategicPlan& plan, bool rightButton) {
     if (!Click(plan, rightButton)) return false;
-    if (!plan.IsRunning()) plan.ReplanCountdown = 0;  // the maps show at once what has changed
+    plan.ReplanCountdown = 0;  // the maps show at once what has changed
     return true;
 }
 

@@ -208,10 +208,11 @@ Unit* DrawUnits(const PreviewContent& content, const MapPreview& view) {
     for (const auto& [unit, priority] : content.ownCandidates) markers.Draw(*unit, OwnCandidateColor);
     for (const auto& [unit, priority] : content.targets) markers.Draw(*unit, GetPriorityColor(priority));
     for (const auto& [unit, priority] : content.others) markers.Draw(*unit, OtherUnitColor);
+    const StrategicPlan& plan = *ThePlans.Slots[ThePlans.OpenSlot];
     for (const auto& [unit, priority] : content.attackers) {
         markers.DrawOrderLines(*unit, unit->CurrentOrder);
-        const OrderList* planned = ThePlans.OpenPlan->HasPrepared(*unit) ? GetPlannedOrders(*unit) : nullptr;
-        if (planned) markers.DrawOrderLines(*unit, *planned);
+        if (const OrderList* planned = plan.HasPrepared(*unit) ? GetPlannedOrders(*unit) : nullptr)
+            markers.DrawOrderLines(*unit, *planned);
     }
     for (const auto& [unit, priority] : content.attackers) markers.Draw(*unit, AttackerColor);
     return markers.hovered;

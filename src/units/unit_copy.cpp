@@ -82,7 +82,6 @@ Unit* CopyUnit(Unit& source) {
     copy.OwnName = source.OwnName;
 
     copy.Position = source.Position;
-    copy.CameOverBorder = source.CameOverBorder;
     copy.HeadingNormal = source.HeadingNormal;
     copy.TargetHeadingNormal = source.TargetHeadingNormal;
     copy.Tilt = source.Tilt;

@@ -157,53 +157,48 @@ bool MayBeStopped(const Unit& unit) {
 
 static bool KeepsToOpenLand(const Unit& unit) { return !unit.Type->CanCrossBorder || IsPeaceTimerActive(); }
 
-static bool IsClosedTo(const Unit& unit, float mapX, float mapY) {
-    if (KeepsToOpenLand(unit)) return !CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY);
-    return IsHuman(unit.Owner) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY)) &&
-           !HasCeaseFireWith(unit, GetTerritoryOwner(unit));
+static bool IsClosedTo(const Unit& unit, const GlobePoint& point) {
+    if (KeepsToOpenLand(unit)) return !CanPlayerEnterTerritoryAt(unit.Owner, point.mapX, point.mapY);
+    return IsHuman(unit.Owner) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(point.mapX, point.mapY));
 }
 
-static bool IsBesideOpenLand(const Unit& unit, const GlobePoint& point) {
+static bool IsDeepInClosedLand(const Unit& unit, const GlobePoint& point) {
     constexpr float Cell = 1.0f / 4096;
     for (float east : {-Cell, 0.0f, Cell})
         for (float south : {-2 * Cell, 0.0f, 2 * Cell})
-            if (!IsClosedTo(unit, point.mapX + east, point.mapY + south)) return true;
-    return false;
+            if (!IsClosedTo(unit, GlobePoint(point.mapX + east, point.mapY + south))) return false;
+    return true;
 }
 
 // The raster is coarser than the ways: one over open land may lead through cells beyond the border, and soon back.
 static bool OnlyTouchesBorder(const Unit& unit) {
-    constexpr float StepKm = 4, LongestKm = 60;
-    if (unit.Type->UnitClass != GroundClass || !IsUnderway(unit)) return false;
-    for (float km = StepKm; km < std::min(LongestKm, unit.Route->total * KmPerRadian); km += StepKm) {
+    constexpr float StepKm = 4;
+    for (float km = StepKm; IsUnderway(unit) && km < unit.Route->total * KmPerRadian; km += StepKm) {
         Vec3 ahead;
         unit.Route->PointAtLength(km * RadiansPerKm, ahead);
         const GlobePoint point(ahead);
-        if (!IsClosedTo(unit, point.mapX, point.mapY)) return true;
-        if (!IsBesideOpenLand(unit, point)) return false;
+        if (!IsClosedTo(unit, point)) return true;
+        if (IsDeepInClosedLand(unit, point)) return false;
     }
     return false;
 }
 
-static bool StandsOnClosedLand(const Unit& unit) { return IsClosedTo(unit, unit.Position.mapX, unit.Position.mapY); }
-
-// Ground troops who stood in a land when it was closed move on inside it, as at a cease-fire.
-static bool WasShutIn(const Unit& unit) {
-    return unit.Type->UnitClass == GroundClass && !unit.CameOverBorder && StandsOnClosedLand(unit);
-}
-
-void NoteBorder(Unit& unit, const GlobePoint& next) {
-    unit.CameOverBorder = unit.Type->UnitClass == GroundClass && KeepsToOpenLand(unit) &&
-                          IsClosedTo(unit, next.mapX, next.mapY) && (unit.CameOverBorder || !StandsOnClosedLand(unit));
-}
-
 bool TouchesClosedBorder(const Unit& unit) {
-    return IsPeaceTimerActive() && StandsOnClosedLand(unit) && OnlyTouchesBorder(unit);
+    return IsPeaceTimerActive() && IsClosedTo(unit, unit.Position) && OnlyTouchesBorder(unit);
+}
+
+// Nobody enters closed land unless his way soon leads out again. Ground troops whom it closes on move on inside; those
+// in its outermost cells may only be passing, and go deeper on their way to open land alone.
+static bool IsLandClosed(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
+    if (!IsClosedTo(unit, to)) return false;
+    const bool isInside = IsClosedTo(unit, from);
+    if (unit.Type->UnitClass != GroundClass) return !isInside || KeepsToOpenLand(unit);
+    const bool leadsOut = IsUnderway(unit) && !IsClosedTo(unit, unit.Route->end);
+    return !(isInside && (leadsOut || IsDeepInClosedLand(unit, from))) && !OnlyTouchesBorder(unit);
 }
 
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (IsClosedTo(unit, to.mapX, to.mapY) && !WasShutIn(unit) && !OnlyTouchesBorder(unit)) return true;
-    return IsBlockedByOccupier(unit, from, to);
+    return IsLandClosed(unit, from, to) || IsBlockedByOccupier(unit, from, to);
 }
 
 int GetHangarSlotOfType(const Unit& unit, UnitType& type) {

@@ -22,7 +22,6 @@ bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);
 // Whether the unit is on land that the first peace closes to it, where its way only touches the border.
 bool TouchesClosedBorder(const Unit& unit);
-void NoteBorder(Unit& unit, const GlobePoint& next);  // before each step over the surface
 // Borders, cease-fires and hostile occupiers stop a move, but only of units that may be stopped.
 bool IsMoveBlocked(const Unit& unit, const GlobePoint& from, const GlobePoint& to);
 bool MayBeStopped(const Unit& unit);

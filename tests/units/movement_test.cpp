@@ -103,9 +103,12 @@ TEST_F(Movement, WhoOnlyTouchesAClosedBorderOnHisWayGoesOn) {
     go(start);
     for (int i = 0; i < 20000 && GetTerritoryOwner(tank) != 1; i++) StepAlongRoute(tank, Dt, false);
     EXPECT_EQ(GetTerritoryOwner(tank), 1);
-    Send(tank, 0.6f, 0.3f);
-    StepsUntilArrival(tank, 2000);
-    EXPECT_LT(DistanceKmToLocation(tank, beyond), 30) << "nor does he get in there";
+    Unit& loaded = Add("Tank", 0, tank.Position.mapX, tank.Position.mapY);  // a save tells no more of him
+    for (Unit* unit : {&tank, &loaded}) {
+        Send(*unit, 0.6f, 0.3f);
+        StepsUntilArrival(*unit, 2000);
+        EXPECT_LT(DistanceKmToLocation(*unit, beyond), 30) << "nor does he get in there";
+    }
 }
 
 TEST_F(Movement, PredictionsAgreeWithTheSteps) {

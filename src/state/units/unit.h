@@ -183,8 +183,6 @@ struct alignas(64) Unit {
     bool HasPlaceAtHost = false;
     // While the head world carries out its orders: only friends are near it.
     bool IsAmongFriends = false;
-    // Onto land that is closed to it, where its way only touches the border: it may not go on inside.
-    bool CameOverBorder = false;
     uint32_t GuestsTidiedAt = 0;  // the count of guests' changes then, see NoteGuestChange
 
     std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world

@@ -236,7 +236,6 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     }
 
     const GlobePoint left = unit.Position;
-    NoteBorder(unit, next);
     SetPosition(unit, next);
     unit.Route->start = unit.Position;
     unit.Route->stale = false;

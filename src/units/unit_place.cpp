@@ -36,9 +36,9 @@ bool HasCeaseFireWith(const Unit& unit, int player) {
 }
 
 // Mostly there is no cease-fire, and no need to ask whose land it is.
-bool IsLandOfCeaseFire(const Unit& unit, float mapX, float mapY) {
+bool IsLandOfCeaseFire(const Unit& unit, const GlobePoint& point) {
     const PlayerWorldState* state = GetOwnerState(unit);
-    return state && GetCeaseFireMask(*state) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(mapX, mapY));
+    return state && GetCeaseFireMask(*state) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(point.mapX, point.mapY));
 }
 
 }  // namespace
@@ -102,17 +102,21 @@ bool IsInTerritoryAccessibleTo(const Unit& unit, int player) {
     return region && region->SharedLandOwnerMask.Has(player);
 }
 
-bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type) {
-    if (IsPeaceTimerActive()) {
-        if (!CanPlayerEnterTerritoryAt(unit.Owner, mapX, mapY)) return false;
-    } else if (IsLandOfCeaseFire(unit, mapX, mapY)) {
-        return false;
-    }
-    return SuitsTerrainAt(mapX, mapY, type);
+Closure FindClosure(const Unit& unit, const GlobePoint& point) {
+    const bool isFirstPeace = IsPeaceTimerActive();
+    if (!isFirstPeace && IsLandOfCeaseFire(unit, point)) return Closure::Treaty;
+    if (!isFirstPeace && unit.Type->CanCrossBorder) return Closure::Open;
+    if (CanPlayerEnterTerritoryAt(unit.Owner, point.mapX, point.mapY)) return Closure::Open;
+    return isFirstPeace ? Closure::FirstPeace : Closure::NotOurs;
+}
+
+bool CanEnterTerritoryAt(const Unit& unit, const GlobePoint& point, const UnitType& type) {
+    const Closure closure = FindClosure(unit, point);
+    return (closure == Closure::Open || closure == Closure::NotOurs) && SuitsTerrainAt(point.mapX, point.mapY, type);
 }
 
 bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type) {
-    return CanEnterTerritoryAt(unit, unit.Position.mapX, unit.Position.mapY, type);
+    return CanEnterTerritoryAt(unit, unit.Position, type);
 }
 
 bool CanOperateAsType(const Unit& unit, const UnitType& type) {
@@ -149,17 +153,19 @@ static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const 
     });
 }
 
+// A treaty stops no computer player.
+static bool StopsAtBorders(const Unit& unit) {
+    return !unit.Type->CanCrossBorder || IsPeaceTimerActive() || IsHuman(unit.Owner);
+}
+
 bool MayBeStopped(const Unit& unit) {
     if (unit.Type->CanCrossBorderDuringPeaceTime || IsFlyingClass(unit.Type->UnitClass)) return false;
-    return !unit.Type->CanCrossBorder || IsPeaceTimerActive() || IsHuman(unit.Owner) ||
+    return StopsAtBorders(unit) ||
            (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }
 
-static bool KeepsToOpenLand(const Unit& unit) { return !unit.Type->CanCrossBorder || IsPeaceTimerActive(); }
-
 static bool IsClosedTo(const Unit& unit, const GlobePoint& point) {
-    if (KeepsToOpenLand(unit)) return !CanPlayerEnterTerritoryAt(unit.Owner, point.mapX, point.mapY);
-    return IsHuman(unit.Owner) && HasCeaseFireWith(unit, GetTerritoryOwnerAt(point.mapX, point.mapY));
+    return StopsAtBorders(unit) && FindClosure(unit, point) != Closure::Open;
 }
 
 static bool IsDeepInClosedLand(const Unit& unit, const GlobePoint& point) {
@@ -184,7 +190,7 @@ static bool OnlyTouchesBorder(const Unit& unit) {
 }
 
 bool TouchesClosedBorder(const Unit& unit) {
-    return IsPeaceTimerActive() && IsClosedTo(unit, unit.Position) && OnlyTouchesBorder(unit);
+    return FindClosure(unit, unit.Position) == Closure::FirstPeace && OnlyTouchesBorder(unit);
 }
 
 // Nobody enters closed land unless his way soon leads out again. Ground troops whom it closes on move on inside; those
@@ -192,7 +198,7 @@ bool TouchesClosedBorder(const Unit& unit) {
 static bool IsLandClosed(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (!IsClosedTo(unit, to)) return false;
     const bool isInside = IsClosedTo(unit, from);
-    if (unit.Type->UnitClass != GroundClass) return !isInside || KeepsToOpenLand(unit);
+    if (unit.Type->UnitClass != GroundClass) return !isInside || FindClosure(unit, to) != Closure::Treaty;
     const bool leadsOut = IsUnderway(unit) && !IsClosedTo(unit, unit.Route->end);
     return !(isInside && (leadsOut || IsDeepInClosedLand(unit, from))) && !OnlyTouchesBorder(unit);
 }

@@ -17,7 +17,10 @@ bool IsInOwnTerritory(const Unit& unit);
 bool IsInSupplyArea(const Unit& unit);
 bool IsSupplied(int player, const GlobePoint& place);
 bool IsInTerritoryAccessibleTo(const Unit& unit, int player);
-bool CanEnterTerritoryAt(const Unit& unit, float mapX, float mapY, const UnitType& type);
+// What closes the land there to the unit. A treaty stops neither computer players nor who is inside.
+enum class Closure { Open, FirstPeace, Treaty, NotOurs };
+Closure FindClosure(const Unit& unit, const GlobePoint& point);
+bool CanEnterTerritoryAt(const Unit& unit, const GlobePoint& point, const UnitType& type);
 bool UnitCanEnterTerritoryHere(const Unit& unit, const UnitType& type);
 bool CanOperateAsType(const Unit& unit, const UnitType& type);
 // Whether the unit is on land that the first peace closes to it, where its way only touches the border.

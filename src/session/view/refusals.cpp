@@ -140,29 +140,15 @@ std::string DescribeTreatyWith(const Unit& other, int player) {
     return HidesOwnershipFrom(other, player) ? GetUIString(NotPossibleText) : DescribeTreaty(player, other.Owner);
 }
 
-// Empty when no peace closes the land to the player's units.
-std::string DescribePeaceAt(int player, const GlobePoint& point) {
-    if (IsPeaceTimerActive()) return FormatPeaceCountdownText();
-    const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-    return IsPlayer(owner) && IsCeaseFireActive(player, owner) ? DescribeTreaty(player, owner) : "";
-}
-
-// Its next step would lead over a closed border or past an enemy.
-bool IsHeldBack(const Unit& unit) {
-    if (!MayBeStopped(unit)) return false;
-    Vec3 next;
-    unit.Route->PointAtLength(GetDistancePerTime(unit, TickTime), next);
-    return IsMoveBlocked(unit, unit.Position, GlobePoint(next));
-}
-
 // Why it stands at a border or before an enemy, though its way leads on.
 std::string ExplainBlockedWay(const Unit& unit) {
-    constexpr float aheadKm = 5;
-    Vec3 place;
-    unit.Route->PointAtLength(aheadKm * RadiansPerKm, place);
-    const std::string closed = DescribePeaceAt(unit.Owner, GlobePoint(place));
-    if (!closed.empty()) return closed;
-    return GetUIString(unit.Type->CanCrossBorder ? EnemyTroopsText : ForeignLandText);
+    if (!MayBeStopped(unit)) return "";
+    Vec3 ahead;
+    unit.Route->PointAtLength(GetDistancePerTime(unit, TickTime), ahead);
+    const GlobePoint next(ahead);
+    if (!IsMoveBlocked(unit, unit.Position, next)) return "";
+    const std::string closed = ExplainClosedLand(unit, next);
+    return closed.empty() ? GetUIString(EnemyTroopsText) : closed;
 }
 
 }  // namespace
@@ -213,11 +199,17 @@ std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point) {
 }
 
 std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
-    const UnitType& type = *unit.Type;
-    if (!SuitsTerrainAt(point.mapX, point.mapY, type) || CanEnterTerritoryAt(unit, point.mapX, point.mapY, type))
-        return "";
-    const std::string peace = DescribePeaceAt(unit.Owner, point);
-    return peace.empty() ? GetUIString(NotPossibleText) : peace;
+    switch (FindClosure(unit, point)) {
+        case Closure::Open:
+            return "";
+        case Closure::FirstPeace:
+            return FormatPeaceCountdownText();
+        case Closure::Treaty:
+            return DescribeTreaty(unit.Owner, GetTerritoryOwnerAt(point.mapX, point.mapY));
+        case Closure::NotOurs:
+            break;
+    }
+    return GetUIString(ForeignLandText);
 }
 
 std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal) {
@@ -279,7 +271,7 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
             return About(NoLandingText, unit);
         case OrderRefusal::Peace: {
             const bool isWithOther = other && IsPlayer(other->Owner) && IsCeaseFireActive(unit.Owner, other->Owner);
-            return isWithOther ? DescribeTreatyWith(*other, unit.Owner) : DescribePeaceAt(unit.Owner, point);
+            return isWithOther ? DescribeTreatyWith(*other, unit.Owner) : ExplainClosedLand(unit, point);
         }
         case OrderRefusal::Nobodys:
             return GetUIString(NobodysText);
@@ -293,11 +285,8 @@ std::string Explain(OrderRefusal refusal, const Unit& unit, const GlobePoint& po
 std::string ExplainWait(const Unit& unit) {
     if (unit.CurrentOrder.empty()) return "";
     if (unit.BesiegedSince >= 0 && !unit.Type->ExecuteOrdersWhenBesieged) return GetUIString(BesiegedText);
+    if (IsUnderway(unit)) return ExplainBlockedWay(unit);
     const UnitOrder& order = unit.CurrentOrder.front();
-    if (IsUnderway(unit)) {
-        const bool notesIt = order.kind == otGoto || order.kind == otPatrolPoint;
-        return (notesIt ? order.opt.wayBlocked : IsHeldBack(unit)) ? ExplainBlockedWay(unit) : "";
-    }
     if (order.kind == otLaunchAircraft && order.subject) {
         const int32_t exit = WeaponDelay::HostingKey(GetHangarSlotOfType(unit, *order.subject->Type));
         return std::ranges::count(unit.Delays, exit, &WeaponDelay::key) ? GetUIString(ExitIsTakenText) : "";
@@ -328,7 +317,7 @@ std::string ExplainWait(const Unit& unit) {
     for (const HostedEntry& guest : unit.Hosted)
         if (!isCargo(guest) && mayStart(guest)) (isBanned(*guest.unit) ? isAnyoneBanned : mayAnyoneStart) = true;
     if (isAnyoneBanned && !mayAnyoneStart) return GetUIString(WeaponsBannedText);
-    if (const std::string closed = mayAnyoneStart ? DescribePeaceAt(unit.Owner, unit.Position) : ""; !closed.empty())
+    if (const std::string closed = mayAnyoneStart ? ExplainClosedLand(unit, unit.Position) : ""; !closed.empty())
         return FormatText(GetUIString(OnlyByHandText), closed);
     if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";
     return GetUIString(unit.Delays.empty() ? OutOfSightText : ReloadsText);  // some must see it precisely

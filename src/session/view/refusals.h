@@ -18,7 +18,7 @@ std::string ExplainNoBoarding(const Unit& host, const Unit& guest);
 std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 // Empty when the unit may be launched to the point.
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
-// Empty when no peace keeps the unit away from there.
+// Empty where the land is open to the unit.
 std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point);
 // Of a move. Most units cross borders in peace; a treaty sends those on land home again.
 std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal);

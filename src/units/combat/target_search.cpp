@@ -122,9 +122,7 @@ bool LaunchPatrol(Unit& host, Unit& aircraft) {
     GlobePoint point = ChoosePatrolPoint(host, aircraft);
     if (IsArcWithinEnemyAirDefence(aircraft, ListUnitsInRange(*host.ContactSchedule), host.Owner, host.Position, point))
         return false;
-    if (!IsFreeForPatrols(host, point) ||
-        !CanEnterTerritoryAt(aircraft, host.Position.mapX, host.Position.mapY, *aircraft.Type))
-        return false;
+    if (!IsFreeForPatrols(host, point) || !CanEnterTerritoryAt(aircraft, host.Position, *aircraft.Type)) return false;
     Release release;
     release.point = &point;
     release.autoOrders = true;

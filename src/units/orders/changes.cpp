@@ -17,9 +17,9 @@ static bool MayLaunchAt(const Unit& unit, const UnitOrder& order) {
     if (!order.subject) return false;
     const GlobePoint& point = order.point;
     const UnitType& subjectType = *order.subject->Type;
-    if (!CanEnterTerritoryAt(*order.subject, point.mapX, point.mapY, subjectType)) return false;
+    if (!CanEnterTerritoryAt(*order.subject, point, subjectType)) return false;
     bool byAir = unit.Type->UnitClass == AirborneClass || subjectType.UnitClass == AirborneClass;
-    if (byAir || CanEnterTerritoryAt(unit, point.mapX, point.mapY, *unit.Type)) return true;
+    if (byAir || CanEnterTerritoryAt(unit, point, *unit.Type)) return true;
     return DistanceKmToLocation(unit, point) < GetBoardTolerance(subjectType, *unit.Type);
 }
 

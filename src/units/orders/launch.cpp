@@ -46,9 +46,7 @@ struct Landing {
     GlobePoint water, beach, goal;
 };
 
-bool CanStandAt(const Unit& unit, const GlobePoint& point) {
-    return CanEnterTerritoryAt(unit, point.mapX, point.mapY, *unit.Type);
-}
+bool CanStandAt(const Unit& unit, const GlobePoint& point) { return CanEnterTerritoryAt(unit, point, *unit.Type); }
 
 bool IsMuchFaster(const Unit& unit, const Unit& guest) {
     return GetSpeed(*unit.Type, unit.Owner) > 1.5f * GetSpeed(*guest.Type, guest.Owner);

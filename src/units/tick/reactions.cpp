@@ -90,7 +90,7 @@ bool EvacuateGuests(Unit& unit) {
     } else if (!IsFlyingClass(unitClass)) {
         return false;
     }
-    return CanEnterTerritoryAt(unit, point.mapX, point.mapY, *first.Type) && LaunchGuestsTo(unit, point);
+    return CanEnterTerritoryAt(unit, point, *first.Type) && LaunchGuestsTo(unit, point);
 }
 
 // ---- Waiting for supplies ----

@@ -138,8 +138,8 @@ struct PlayerAISubPlan : SubPlanSettings {
     bool Poll();  // applies a finished computation; true when it is idle
     void Tick(float dt);
     void Stop(bool replan);
-    void ReleaseLeftOut(int slot);  // whom the player has taken out of that plan
-    void ChangeTo(const SubPlanSettings& edited);
-    void ResetRun();  // gives up the computation and forgets all units
+    void ReleaseLeftOut(int slot);                 // whom the player has taken out of that plan
+    void ChangeTo(const SubPlanSettings& edited);  // all that were sent stand down, and the next wave is planned
+    void ResetRun();                               // gives up the computation and forgets all units
     void EndWave();
 };

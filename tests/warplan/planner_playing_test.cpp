@@ -130,6 +130,14 @@ TEST_F(PlannerPlaying, AStrikeIsPlannedNamedStartedAndStopped) {
     const float left = plan.GetTimeLeft();
     game.RunTicks(40);
     EXPECT_LT(plan.GetTimeLeft(), left);
+    for (const bool strikes : {false, true}) {
+        ChooseFromMenu(1);
+        ClickType(470, "MissileSilo", PlanSide::Attackers);
+        game.RunTicks(40);
+        EXPECT_EQ(HasOrderOfKind(silo, otAttack), !strikes) << "what is edited waits for the OK";
+        ClickButton(SimpleFoot, PlanOkButton);
+        EXPECT_TRUE(game.RunUntil([&] { return HasOrderOfKind(silo, otAttack) == strikes; }, 200));
+    }
     game.SetSpeed(0);
     ChooseFromMenu(2, "running");
     game.RunTicks(40);

@@ -469,11 +469,15 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     EXPECT_TRUE(ThePlans.Slots[0]->SubPlans[0]->AllowNuclear);
 }
 
-TEST_F(Strikes, AnOkWithoutChangesDisturbsNobody) {
+TEST_F(Strikes, AnOkThatChangesNothingDisturbsNobody) {
     const Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
     PlayerAISubPlan& subPlan = MakePlan({"MissileSilo"}, {"VirtualCity"});
     Run(subPlan, Continue);
     ASSERT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
+    OpenFirstPlan().SuicideAttack = true;  // which is for aircraft
+    CommitPlanEdit();
+    Frames(40);
+    EXPECT_TRUE(HasOrderOfKind(silo, otAttack));
     OpenPlanForEdit(*ThePlans.Slots[0]);
     ASSERT_TRUE(RunUntil([&] { return !subPlan.InternalSync && subPlan.ComputeState == PlayerAISubPlan::Idle; }, 40000))
         << "the second wave";
@@ -846,8 +850,13 @@ TEST_F(Strikes, AnOccupationSendsTanksToTheCitiesAndEndsWithThem) {
     Frames(40);
     EXPECT_TRUE(tank.CurrentOrder.empty());
 
+    const GlobePoint home = tank.Position;
+    plan.Attackers.Areas = {{.Circle = {home, 10 * RadiansPerKm}}};
     Run(plan, Continue);
     TheSpeedDial->speeds.fill(4);
+    ASSERT_TRUE(RunUntil([&] { return DistanceKmToLocation(tank, home) > 15; }, 20000));
+    OpenFirstPlan().AllowNuclear = false;
+    CommitPlanEdit();
     EXPECT_TRUE(RunUntil([&] { return !plan.Started; }, 20000));
     EXPECT_LT(DistanceKmToLocation(tank, CityNamed("Moscow").Position), tank.Type->OccupationRadius);
 

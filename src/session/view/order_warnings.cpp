@@ -190,12 +190,21 @@ std::string WarnOfLackOfFuel(const Orders& orders) {
     return std::ranges::any_of(orders, turnsBack) ? Phrase(TurnsBackText) : "";
 }
 
+// Most units cross borders in the first peace; a treaty sends those on land home again.
+bool MayStayOnClosedLand(const Unit& unit) {
+    return unit.Type->CanCrossBorderDuringPeaceTime && (unit.Type->UnitClass != GroundClass || IsPeaceTimerActive());
+}
+
 std::string WarnOfClosedLand(const Orders& orders) {
-    return FindFirst(orders, [](const Unit& unit, const UnitOrder& last, const OrderPreview& order) {
-        return IsSending(last)       ? ExplainClosedLand(order.orders)
-               : GoesSomewhere(last) ? ExplainClosedGoal(unit, last.point)
-                                     : "";
-    });
+    for (const OrderPreview* order : orders)
+        for (const UnitOrder& step : order->orders) {
+            const bool isSent = IsSending(step) && !step.opt.leadsLanding;
+            const bool goes = GoesSomewhere(step) && !MayStayOnClosedLand(*order->unit);
+            if (!isSent && !goes) continue;
+            std::string closed = ExplainClosedLand(isSent ? *step.subject : *order->unit, step.point);
+            if (!closed.empty()) return closed;
+        }
+    return "";
 }
 
 // Of aircraft that are launched, or have lost their home.

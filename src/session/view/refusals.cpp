@@ -212,21 +212,6 @@ std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point) {
     return GetUIString(ForeignLandText);
 }
 
-std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal) {
-    const bool mayStay =
-        unit.Type->CanCrossBorderDuringPeaceTime && (unit.Type->UnitClass != GroundClass || IsPeaceTimerActive());
-    return mayStay ? "" : ExplainClosedLand(unit, goal);
-}
-
-std::string ExplainClosedLand(const OrderList& launch) {
-    for (const UnitOrder& step : launch) {
-        const bool isOnLand = step.subject && !step.opt.leadsLanding;
-        if (const std::string closed = isOnLand ? ExplainClosedLand(*step.subject, step.point) : ""; !closed.empty())
-            return closed;
-    }
-    return "";
-}
-
 std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route) {
     const Unit &guest = *launch.subject, *target = launch.target;
     if (const std::string closed = ExplainNoEntry(guest, launch.point); !closed.empty()) return closed;

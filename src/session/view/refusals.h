@@ -20,10 +20,6 @@ std::string ExplainNoAttack(const Unit& unit, const Unit& target);
 std::string ExplainNoEntry(const Unit& unit, const GlobePoint& point);
 // Empty where the land is open to the unit.
 std::string ExplainClosedLand(const Unit& unit, const GlobePoint& point);
-// Of a move. Most units cross borders in peace; a treaty sends those on land home again.
-std::string ExplainClosedGoal(const Unit& unit, const GlobePoint& goal);
-// Of a launch with its way over the shore.
-std::string ExplainClosedLand(const OrderList& launch);
 // Empty when the host can send its guest there.
 std::string ExplainNoLaunch(const Unit& host, const UnitOrder& launch, const Route& route);
 // Why BuildOrderAtCursor gave the unit no order there; `other` was under the cursor.

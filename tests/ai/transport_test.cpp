@@ -86,6 +86,22 @@ TEST_F(Transports, AShipLeavesWithItsLoadWhenNobodyComesForTheOthers) {
         60000));
 }
 
+TEST_F(Transports, AGroupWhosePortATreatyClosesBoardsElsewhere) {
+    Form(Adria, "LandingFleet", {"LandingShip"}, OffTheCoastOf("Naples"));
+    AIPlan& tanks = Form(Adria, "TankGroup", {"Tank"}, At("Lyon"));
+    GoToWar(Adria, Gallia);
+    SetSpecificDestination(tanks, At("Cagliari"));
+    ASSERT_TRUE(RunPlansUntil(Adria, Reaches(tanks, Boarding), 3000));
+    ChangeRelation(Adria, Gallia, RelationPeace, 36000);
+    auto entersLandOf = [&](Nation nation, int ticks) {
+        return RunPlansUntil(
+            Adria, [&] { return GetTerritoryOwner(*tanks.Leader) == nation; }, ticks);
+    };
+    ASSERT_TRUE(entersLandOf(Adria, 5000));
+    EXPECT_FALSE(entersLandOf(Gallia, 10000));
+    EXPECT_TRUE(HasArrived(tanks, At("Cagliari")));
+}
+
 TEST_F(Transports, AircraftFlyAGroupFromTheirBase) {
     Form(Gallia, "AirLift", {"Airfield"}, At("Madrid"));
     AIPlan& infantry = Form(Gallia, "InfantryGroup", {"Infantry"}, At("Madrid"));

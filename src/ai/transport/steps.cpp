@@ -74,7 +74,9 @@ bool IsFetchedByAir(const TransportOrder& order) { return (order.Opt & ByAir) &&
 void StepCargoBoarding(TransportOrder& order, const AIPlan& cargo) {
     if (IsFetchedByAir(order) || !order.Exec || !IsOnMap(order.Exec->Leader)) return;
     auto isOnShore = [&](const Unit& unit) { return GetConnectionAreaId(unit) == order.BoardArea; };
-    if (order.BoardArea != -1 && IsOperational(*cargo.Leader) && !isOnShore(*cargo.Leader)) {
+    const LandingPair* port = GetPort(order);  // which a treaty may have closed since
+    const bool isShut = port && !MaySendTroopsTo(cargo.Player, GetTerritoryOwnerAt(port->land.x, port->land.y));
+    if (isShut || (order.BoardArea != -1 && IsOperational(*cargo.Leader) && !isOnShore(*cargo.Leader))) {
         order.Stage = TransportFinished;
         return;
     }

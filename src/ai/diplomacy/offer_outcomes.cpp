@@ -31,7 +31,6 @@ constexpr const char* EventNames[] = {"Attacked",   "NukeUsed",           "ChemU
 
 int CeaseFireTime() { return CurrentMap ? std::max<int>(CurrentMap->CeasefireTimeout, 1) : 36000; }
 int TreatyTime() { return CurrentMap ? std::max<int>(CurrentMap->PeaceTreatyTimeout, 1) : 90000; }
-bool HasTreaty(int player, int other) { return IsCeaseFireActive(player, other); }
 
 // Dearer wars are ended for longer.
 int GetCeaseFireLength(float cost) {
@@ -216,8 +215,7 @@ void AIDiplomacy::ResetApproval(int target, int kind) {
 }
 void AIDiplomacy::ApproveAttack(int target, int kind, bool declareWar) {
     SetApproval(target, kind, AttackApproved, CurrentWorldTick());
-    if (declareWar && !IsPermanentAllyOf(m_player, target) && !HasTreaty(m_player, target) && !IsPeaceTimerActive())
-        ChangeRelation(m_player, target, RelationWar, 0);
+    if (declareWar && CanDeclareWar(m_player, target)) ChangeRelation(m_player, target, RelationWar, 0);
 }
 
 bool AIDiplomacy::RequestAttackApproval(int target, int kind) {
@@ -293,7 +291,7 @@ bool AIDiplomacy::DemandWithdrawal(WarAssessment& assessment) {
     const int64_t leaving = StateOf(other).ForceWithdrawTick[m_player];
     const bool brokeWord = agreed && leaving > *agreed && leaving <= CurrentWorldTick();
     if (agreed && !brokeWord) return false;
-    const bool mayFight = !HasTreaty(m_player, other) && !IsAlliedWith(m_player, other);
+    const bool mayFight = !IsCeaseFireActive(m_player, other) && !IsAlliedWith(m_player, other);
     const bool hasRefused = RecentlyDeclined(other, OfferWithdrawForces) &&
                             (!mayFight || GetApproval(other, ApproveAgainstIntruders) == AttackApproved);
     DiplomaticOffer offer = MakeDemand(m_player, other, ApproveAgainstIntruders);
@@ -344,7 +342,7 @@ void AIDiplomacy::WarDiplomacy(WarAssessment& assessment) {
         atWar ? seeksPeace || attackPlanned : attackPlanned && !RecentlyAccepted(other, OfferTerritory);
     if (claims && assessment.keyRegion >= 0 && !territoryRefused && asksForLand) {
         offer.Requests.push_back({OfferTerritory, assessment.keyRegion});
-        offer.StartWarIfRejected = !atWar && !HasTreaty(m_player, other);
+        offer.StartWarIfRejected = !atWar && !IsCeaseFireActive(m_player, other);
     }
     if (offer.Requests.empty()) return conclude();
     SubmitDemand(offer);

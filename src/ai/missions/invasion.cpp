@@ -186,10 +186,10 @@ void DeclareWarOnInvasionTargets(const AIMissionSet& set, const AIStrategy& stra
     const int player = strategy.player;
     for (const auto& invasion : set.InvadeMissions) {
         const int owner = invasion->Region->Owner;
-        if (invasion->OwnSide.MainForce().empty() || IsAtWarWith(player, owner)) continue;
+        if (invasion->OwnSide.MainForce().empty() || !CanDeclareWar(player, owner) || AwaitsAnswer(player, owner))
+            continue;
         // A partner has taken the region from the enemy, or the enemy has become one.
-        if (IsAlliedWith(player, owner) && !IsRegionApproved(strategy, invasion->Region->Index)) continue;
-        if (!MustKeepPeace(player, owner) && !IsPermanentAllyOf(player, owner))
+        if (!IsAlliedWith(player, owner) || IsRegionApproved(strategy, invasion->Region->Index))
             ChangeRelation(player, owner, RelationWar, 0);
     }
 }

@@ -11,6 +11,7 @@
 #include "net/messages/kinds.h"
 #include "net/messages/sight.h"
 #include "net/messages/unit_creation.h"
+#include "net/messages/unit_states.h"
 #include "net/network_session.h"
 #include "net/replay_record.h"
 #include "seams/turns.h"
@@ -87,12 +88,19 @@ void IndexDueMessages(TickKey key) {
     std::ranges::stable_sort(Due.entries, {}, &DueIndex::Entry::unit);
 }
 
-// The first one that hasn't been applied.
+// The first one that hasn't been applied. A host may take somebody in and send him out again in one step, which comes
+// before the guest's own: then how he came aboard is told first.
 DueIndex::Entry* FindDueMessage(const Unit& unit) {
     if (!Due.mayHave[Due.BitOf(&unit)]) return nullptr;
     auto entry = std::ranges::lower_bound(Due.entries, &unit, {}, &DueIndex::Entry::unit);
     while (entry != Due.entries.end() && entry->unit == &unit && entry->place == Queue.end()) ++entry;
-    return entry != Due.entries.end() && entry->unit == &unit ? &*entry : nullptr;
+    if (entry == Due.entries.end() || entry->unit != &unit) return nullptr;
+    if (entry->place->id == ID_UNIT_LEAVE_HOST) {
+        const Unit& guest = *static_cast<const HeardRecord<GuestLeaves>&>(*entry->place->message).message.guest;
+        DueIndex::Entry* before = guest.OnMap ? FindDueMessage(guest) : nullptr;
+        if (before) return before;
+    }
+    return &*entry;
 }
 
 const MessageKind* ReadStart(BitStream& stream, TickKey& stamp) {

@@ -170,6 +170,27 @@ TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
     EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 10000)) << "they stay at home then";
 }
 
+TEST_F(Duties, AnAircraftThatItsCarrierTakesInAndSendsOutAtOnceFliesInBothWorlds) {
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
+    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(100)));
+    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
+    Unit& aircraft = *carrier.LaunchedHosted.front().unit;
+    Play(60);
+    {
+        HeadWorldScope scope;
+        headWorld->tickInProgress = true;  // in the carrier's step, which comes before that of the aircraft
+        const GlobePoint goal = AtSea(0, 100);
+        EXPECT_TRUE(EnterHost(Deciding(carrier), Deciding(aircraft), true, -1));
+        EXPECT_TRUE(ReleaseHosted(Deciding(carrier), Deciding(aircraft), {.point = &goal}));
+        headWorld->tickInProgress = false;
+    }
+    const int64_t staged = headWorld->tick;
+    EXPECT_TRUE(RunUntil([&] { return referenceWorld->tick > staged; }));
+    EXPECT_TRUE(aircraft.OnMap);
+    Play(60);
+}
+
 TEST_F(Duties, AnAircraftThatWaitsComesHomeWhenItIsCalledBack) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));

@@ -111,10 +111,11 @@ PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int 
 bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player) {
     if (type.UnitClass == SatelliteClass) return true;
     if (FindTerrainObstacle(type, point.mapX, point.mapY) != PlacementObstacle::None) return false;
-    const PlayerSet side = GetSideMask(player);
+    if (type.ProducedByAnotherUnit && !IsNearProducer(type, point.mapX, point.mapY, player)) return false;
+    const PlayerSet hosts = GetBaseOwners(player);
     const int owner = GetTerritoryOwnerAt(point.mapX, point.mapY);
-    if (owner >= 0 && owner < PlayerCount) return side.Has(owner);
-    return !HasOnlyOwners(point.mapX, point.mapY, PlayerSet::Everybody - side, 0);
+    if (owner >= 0 && owner < PlayerCount) return hosts.Has(owner);
+    return !HasOnlyOwners(point.mapX, point.mapY, PlayerSet::Everybody - hosts, 0);
 }
 
 bool CanPlaceAt(const UnitType& type, float x, float y, int player) {

@@ -28,8 +28,8 @@ PlacementObstacle FindPlacementObstacle(const Unit& unit, float x, float y, int 
 inline bool CanPlaceUnitAt(const Unit& unit, float x, float y, int player, const Unit* ignoredUnit = nullptr) {
     return FindPlacementObstacle(unit, x, y, player, ignoredUnit) == PlacementObstacle::None;
 }
-// For requests of other players, who see the world some ticks behind: land of his side, or nobody's just off it, where
-// a formation may have put the unit. The terrain stays what it is.
+// As FindPlacementObstacle, but for who stands there now, and how near the border is: also on nobody's land just off
+// it, where a formation may have put the unit.
 bool MayHaveBeenPlacedAt(const UnitType& type, const GlobePoint& point, int player);
 bool CanPlaceAt(const UnitType& type, float x, float y, int player);  // player -1: by the terrain alone
 // The player's units on the surface within so many km, the nearest first.

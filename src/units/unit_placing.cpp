@@ -4,10 +4,9 @@
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_supply.h"
 #include "net/network_frame.h"
-#include "net/network_session.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
-#include "state/relations.h"
+#include "state/player.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
@@ -15,6 +14,7 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 
@@ -26,14 +26,11 @@ void TakeFromReserve(Unit& unit) {
     for (int spy : spies) unit.Visibility[spy].know_exists = true;
 }
 
-// New units don't take places around a unit that has left its leader's land. Abroad they do so only where this program
-// decides: another host refuses them there.
+// New units take no places abroad, nor around a unit that has left its leader's land.
 bool MayFormUpAround(const Unit& followed) {
     const int land = GetTerritoryOwner(followed);
-    const bool abroad = !(land < PlayerCount && IsAlliedWith(followed.Owner, land));
-    if (abroad && (PlayerTable[followed.Owner].AI || !Session.isHost)) return false;
     const Unit* leader = followed.Group ? followed.Group->leader : nullptr;
-    return !leader || GetTerritoryOwner(*leader) == land;
+    return GetBaseOwners(followed.Owner).Has(land) && (!leader || GetTerritoryOwner(*leader) == land);
 }
 
 }  // namespace

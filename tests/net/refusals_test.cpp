@@ -27,6 +27,7 @@
 #include "units/unit_place.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 // What the host refuses of a program that another player has changed: each kind of message has its place here.
 
@@ -548,6 +549,49 @@ TEST_F(Refusals, NobodyDisbandsOrJumpsAtOnce) {
     });
     HeadlessGame::RunTo(headWorld->tick + 10);
     EXPECT_EQ(SumUnitTypeCount(reserve, &Tank()), before - 1);
+}
+
+// A program takes tanks from the reserve where the panel would refuse them, and then at home.
+TEST_F(Refusals, TheReserveComesWhereThePanelPutsIt) {
+    const Nation &own = nations[PeerSide], &partner = nations[HostSide];
+    const int invader = 2;
+    AddUnitTypeCount(headWorld->players[PeerSide].AvailableUnits, &Tank(), 5);
+    headWorld->players[PeerSide].Relations[HostSide] = headWorld->players[HostSide].Relations[PeerSide] =
+        RelationPartnership;
+    auto add = [](const char* type, int player, const GlobePoint& place) -> Unit& {
+        const WorldScope scope(headWorld);
+        Unit& unit = *NewUnit(FindUnitTypeByName(type, true), player, nullptr, {.contacts = false});
+        PutOnPoint(unit, place.mapX, place.mapY);
+        AddUnitToWorldList(unit);
+        return unit;
+    };
+    const auto city = std::ranges::find_if(CurrentMap->Cities, [&](const auto& one) {
+        return one->Owner == PeerSide && one->Position.DistanceTo(own.capital) > 200 * RadiansPerKm;
+    });
+    ASSERT_NE(city, CurrentMap->Cities.end());
+    const GlobePoint besieged = (*city)->Position;
+    add("Tank", invader, besieged);
+    Unit& ship = add("LandingShip", PeerSide, partner.capital);
+
+    auto comes = [&](const GlobePoint& place, Unit* host) {
+        const size_t units = headWorld->units.size(), guests = ship.Hosted.size();
+        const GlobePoint before = own.tank.Position;
+        own.tank.Position = place;
+        Send(Record(own,
+                    [&](const Nation& nation) {
+                        TakeFromReserve(nation);
+                        Ask(UnitComes{.unit = &nation.tank, .host = host});
+                    }),
+             PeerSide);
+        own.tank.Position = before;
+        return headWorld->units.size() + ship.Hosted.size() > units + guests;
+    };
+    EXPECT_FALSE(comes(partner.capital, nullptr)) << "who shares no land";
+    EXPECT_FALSE(comes(besieged, nullptr)) << "it would end the siege";
+    EXPECT_FALSE(comes(own.capital, &ship)) << "far from supplies";
+    PutOnPoint(ship, own.capital.mapX, own.capital.mapY);
+    EXPECT_TRUE(comes(own.capital, &ship));
+    EXPECT_TRUE(comes(own.capital, nullptr));
 }
 
 TEST_F(Refusals, NewTroopsThatAPlayerSendsAfterHisFrontComeFromHome) {

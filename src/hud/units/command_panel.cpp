@@ -127,13 +127,13 @@ int ExplainNoNeed(const Unit& unit) {
 int FindLockOfResupply(const Unit& unit) {
     if (!NeedsResupply(unit) && !OrdersWarheads(unit)) return ExplainNoNeed(unit);
     if (unit.State & WaitsForMissiles) return LoadingText;
-    return unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit) || IsShip(unit) ? 0 : NothingToLoadText;
+    return CanReachWeaponStockpile(unit) || IsShip(unit) ? 0 : NothingToLoadText;
 }
 
 int FindLockOfFilling(const Unit& unit) {
     if (!HasFreeHangarSpace(unit)) return HangarFullText;
     if (unit.State & WaitsForGuests) return LoadingText;
-    return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit) || IsShip(unit) ? 0 : NothingToLoadText;
+    return MayDrawOnReserve(unit) || IsShip(unit) ? 0 : NothingToLoadText;
 }
 
 // The first press ends the way, the next one the following.

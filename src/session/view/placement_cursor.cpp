@@ -35,6 +35,7 @@
 #include "ui/cursors.h"
 #include "ui/input.h"
 #include "units/hosting/hosting.h"
+#include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
@@ -69,7 +70,7 @@ Drop FindDrop(const Unit& ghost) {
     if (!hovered || hovered->City || !IsUnitOwnedByLocalPlayer(*hovered)) return drop;
     if (drop.possible && CanFollow(ghost, *hovered))
         drop.followed = hovered;
-    else if (CanHostUnitType(*hovered, *ghost.Type, false, true) && IsInSupplyArea(*hovered))
+    else if (CanHostUnitType(*hovered, *ghost.Type, false, true) && MayDrawOnReserve(*hovered))
         drop.host = hovered;
     else if ((!drop.possible || IsFlyingClass(ghost.Type->UnitClass)) && CouldHost(*hovered, ghost))
         drop.closedHost = hovered;  // above a full base aircraft would have nowhere to land

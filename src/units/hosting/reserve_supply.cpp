@@ -37,8 +37,6 @@
 
 namespace {
 
-bool MayDrawOnReserve(const Unit& unit) { return unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit); }
-
 // The war planner orders by itself: while its requests are on their way nobody else does.
 bool MayOrderGuests(int player) {
     const PendingRequestCounters& counters = PlayerTable[player].WarPlanCounters;
@@ -198,6 +196,8 @@ int32_t CountAwaited(const Unit& unit, const ConstructionItem& item) {
 
 }  // namespace
 
+bool MayDrawOnReserve(const Unit& host) { return host.Type->CanAccessUnitStockpile || IsInSupplyArea(host); }
+
 void DismissExcessGuests(Unit& host) {
     UnitTypeCountList missing;
     std::vector<Unit*> excess;
@@ -281,7 +281,7 @@ void OrderMissingMissiles(Unit& unit, bool allWaiting) {
     for (const ConstructionItem& item : player.Construction)
         if (item.missileType) RemoveMissilesFromList(missing, item.missileType, 1);
 
-    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
+    const bool supplied = CanReachWeaponStockpile(unit);
     if (supplied && HasStockFor(unit, player.AvailableMissiles)) {
         if (HasStorageRoom(unit)) RequestRefillStorage(unit, allWaiting);
         if (unit.ConfigUsed && HasMissilesForWeaponConfig(unit, *unit.ConfigUsed, nullptr))
@@ -307,7 +307,7 @@ void RequestResupply(Unit& unit, bool showMessage) {
     MissileType* missile = FindHostedConfigMissile(unit);
     if (missile && !CanBeBuilt(*missile, unit.Owner)) return;
     if (!missile && unit.ConfigUsed) missile = FindAvailableBuildableMissile(*unit.ConfigUsed, unit.Owner);
-    const bool supplied = unit.Type->CanAccessWeaponStockpile || IsInSupplyArea(unit);
+    const bool supplied = CanReachWeaponStockpile(unit);
     if (missile && !MovesByItself(*unit.Type)) {
         if (supplied && CanBeBuilt(*missile, unit.Owner)) OrderMissilesAhead(unit, *missile, showMessage);
     } else if (supplied) {

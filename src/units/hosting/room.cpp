@@ -8,7 +8,7 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
-#include "units/unit_place.h"
+#include "units/hosting/supply.h"
 #include "units/unit_queries.h"
 
 namespace {
@@ -136,10 +136,6 @@ Unit* FindGuest(const Unit& host, Test test) {
     return nullptr;
 }
 
-bool IsSupplied(const Unit& host, bool ignoreZones) {
-    return host.Type->CanAccessUnitStockpile || ignoreZones || IsInSupplyArea(host);
-}
-
 int32_t CountRoomInSlots(const Unit& host, UnitType& base) {
     const Slot slot = FindSlotFor(*host.Type, &base);
     if (slot.capacity <= 0) return 0;
@@ -160,7 +156,7 @@ int32_t CountRoomInSlots(const Unit& host, UnitType& base) {
 // For so many more of the type, with the places on its own guests.
 int32_t CountRoom(const Unit& host, UnitType& base, bool inactiveHost, bool ignoreZones) {
     if (!CanTakeGuests(host, inactiveHost)) return 0;
-    if (const int32_t room = CountRoomInSlots(host, base)) return IsSupplied(host, ignoreZones) ? room : 0;
+    if (const int32_t room = CountRoomInSlots(host, base)) return ignoreZones || MayDrawOnReserve(host) ? room : 0;
     int32_t room = 0;
     if (!FindSlotFor(*host.Type, &base).hangar)
         for (const HostedEntry& hosted : host.Hosted) room += CountRoom(*hosted.unit, base, true, true);

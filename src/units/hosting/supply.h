@@ -36,6 +36,7 @@ class StockpileCopy {
 };
 
 // ---- Guests from the reserve ----
+bool MayDrawOnReserve(const Unit& host);
 bool DeployReserveInto(Unit& host, UnitTypeCountList& shortfall);
 struct HostedFilling {
     bool direct = false;  // out of nothing, for a new game

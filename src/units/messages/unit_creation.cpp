@@ -12,6 +12,7 @@
 #include "seams/scripts.h"
 #include "seams/units.h"
 #include "state/count_limits.h"
+#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/unit_type_list.h"
 #include "state/units/displays.h"
@@ -83,10 +84,17 @@ bool MayCreate(Unit& unit, const MessageSender& sender) {
     return true;
 }
 
-// On land of his side, or aboard while there is room.
+bool MayAppearAt(const UnitType& type, const GlobePoint& place, int player) {
+    if (type.UnitClass == SatelliteClass) return true;
+    const int landlord = GetTerritoryOwnerAt(place.mapX, place.mapY);
+    return MayHaveBeenPlacedAt(type, place, player) && !GetDominantEnemyAt(place.mapX, place.mapY, player, landlord);
+}
+
+// What the panel hasn't offered a player his program doesn't get.
 bool MayAppear(const Unit& unit, const Unit* host, const MessageSender& sender) {
-    if (host) return CanHostUnit(*host, unit, !sender.remote);
-    return !sender.remote || MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner);
+    if (!sender.remote) return !host || CanHostUnit(*host, unit, true);
+    return host ? CanHostUnit(*host, unit) && MayDrawOnReserve(*host)
+                : MayAppearAt(*unit.Type, unit.Position, unit.Owner);
 }
 
 void ReturnToReserve(Unit& unit, const MessageSender& sender) {
@@ -327,7 +335,7 @@ void UnitDeploys::Apply() {
 bool UnitDeploys::Allows(int player) const {
     for (const Vec3& direction : {place.vector, heading, targetHeading})
         if (!IsUnitVector(direction)) return false;
-    return MayHaveBeenPlacedAt(*unit->Type, place, player);
+    return MayAppearAt(*unit->Type, place, player);
 }
 
 void UnitDeploys::Answer(const MessageSender&) {

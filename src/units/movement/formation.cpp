@@ -8,7 +8,6 @@
 #include "rules/units/ground.h"
 #include "rules/units/values.h"
 #include "state/player.h"
-#include "state/relations.h"
 #include "state/units/unit_group.h"
 #include "state/units/unit_ids.h"
 #include "state/world_state.h"
@@ -17,6 +16,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
+#include "world/access.h"
 
 namespace {
 
@@ -158,11 +158,12 @@ void DropOldSlots(UnitGroup& group) {
     }
 }
 
+// Only who stands abroad already has others there.
 bool IsOpenTo(const Unit& leader, const GlobePoint& slot) {
-    auto isFriendly = [&](int owner) { return owner >= 0 && owner < PlayerCount && IsAlliedWith(leader.Owner, owner); };
-    int landlord = GetTerritoryOwnerAt(slot.mapX, slot.mapY);
-    bool foreign = landlord >= 0 && landlord < PlayerCount && !isFriendly(landlord);
-    return !foreign || !isFriendly(GetTerritoryOwner(leader));
+    auto isOpen = [&](const GlobePoint& place) {
+        return CanPlayerEnterTerritoryAt(leader.Owner, place.mapX, place.mapY);
+    };
+    return isOpen(slot) || !isOpen(leader.Position);
 }
 
 void PutAt(Unit& unit, const GlobePoint& slot) {

@@ -7,7 +7,6 @@
 #include "state/units/unit.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/placement.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 

@@ -114,8 +114,8 @@ void EndWait(Unit& unit, uint8_t bit, uint8_t otherBit, int notice) {
 
 // Its way or its leader led it elsewhere, or the base has fallen, maybe before it came there: nothing would ever come.
 void GiveUpSupplyWaits(Unit& unit) {
-    const bool mayGetGuests = unit.Type->CanAccessUnitStockpile || IsInSupplyArea(unit);
-    const uint8_t vain = (mayGetGuests ? 0 : WaitsForGuests) | (CanReachWeaponStockpile(unit) ? 0 : WaitsForMissiles);
+    const uint8_t vain =
+        (MayDrawOnReserve(unit) ? 0 : WaitsForGuests) | (CanReachWeaponStockpile(unit) ? 0 : WaitsForMissiles);
     auto bringsNothing = [&](const UnitOrder& order) {
         const bool isWayToSupplies = order.kind == otGoto && order.opt.toBase && !order.target;
         return order.kind == otFollow || (isWayToSupplies && !IsSupplied(unit.Owner, order.point));

@@ -62,23 +62,22 @@ void StandDown(Unit& unit, int planType) {
     RequestPatrolEnabled(unit, unit.PatrolEnabledBitscale & ~RoamingPatrolBit);
 }
 
-void CallBackAircraft(const Unit& carrier, const std::vector<Unit*>& targets) {
-    const AIHold thinkers(AIHold::ForReading);  // they read the lists too
-    for (const UnitRefNode& out : carrier.LaunchedHosted) {
-        if (!out.unit || !IsOwnAndOperational(*out.unit)) continue;
-        OrderList left = GetLatestOrders(*out.unit);
-        auto isCalledOff = [&](const UnitOrder& order) {
-            return IsStrike(order) && order.target && std::ranges::count(targets, order.target);
-        };
-        if (left.remove_if(isCalledOff)) RequestUnitOrder(*out.unit, left, true);
-    }
+// It waits for nobody any more, and comes home when it has no other strikes.
+void CallOffStrikes(Unit& aircraft, const std::vector<Unit*>& targets) {
+    const AIHold thinkers(AIHold::ForReading);  // they read the list too
+    OrderList left = GetLatestOrders(aircraft);
+    auto isCalledOff = [&](const UnitOrder& order) {
+        return order.kind == otWait || (IsStrike(order) && std::ranges::count(targets, order.target));
+    };
+    if (left.remove_if(isCalledOff)) RequestUnitOrder(aircraft, left, true);
 }
 
-// Of the aircraft that are out for it only those come home that fly to these targets.
+// Who is in flight goes on to other targets than these.
 void Release(Unit& unit, int planType, const std::vector<Unit*>& targets) {
     if (!IsOwnAndOperational(unit)) return;
-    StandDown(unit, planType);
-    CallBackAircraft(unit, targets);
+    IsInFlight(unit) ? CallOffStrikes(unit, targets) : StandDown(unit, planType);
+    for (const UnitRefNode& out : unit.LaunchedHosted)
+        if (out.unit && IsOwnAndOperational(*out.unit)) CallOffStrikes(*out.unit, targets);
 }
 
 // Those that its next strike asks for.

@@ -461,6 +461,11 @@ TEST_F(Strikes, WhatIsEditedCountsOnlyAfterTheOk) {
     addPart();
     CommitPlanEdit();
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(submarine, otAttack); }));
+    OpenPlanForEdit(plan);
+    ThePlans.OpenPlan->SubPlans.pop_back();
+    CommitPlanEdit();
+    EXPECT_TRUE(RunUntil([&] { return !HasOrderOfKind(submarine, otAttack); }));
+    EXPECT_TRUE(plan.IsRunning());
 
     OpenFirstPlan().AllowNuclear = true;
     plan.StopAll(true);
@@ -742,13 +747,16 @@ TEST_F(Strikes, AircraftOfAPlanLoadAtHomeNotInFlight) {
     EXPECT_EQ(bomber.Missiles.front().Count, 0);
 }
 
-TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
+TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOffAlone) {
     const Unit& base = Add("AirBase", LocalPlayer, Near("Moscow", -700, 300));
-    PlayerAISubPlan& subPlan = MakePlan({"AirBase"}, {"VirtualCity"});
+    PlayerAISubPlan& subPlan = MakePlan({"AirBase", "AttackPlane", "Bomber", "Helicopter"}, {"VirtualCity"});
     StrategicPlan& plan = *ThePlans.Slots[0];
-    auto countStrikes = [&] {
-        return std::ranges::count_if(
-            base.LaunchedHosted, [](const UnitRefNode& aircraft) { return HasOrderOfKind(*aircraft.unit, otAttack); });
+    auto listStrikes = [&] {
+        std::set<std::pair<uint32_t, const Unit*>> strikes;
+        for (const UnitRefNode& aircraft : base.LaunchedHosted)
+            if (const UnitOrder* attack = FindOrderOfKind(*aircraft.unit, otAttack))
+                strikes.emplace(aircraft.unit->UID, attack->target);
+        return strikes;
     };
     const std::function<void()> endings[] = {[&] { plan.StopAll(true); },
                                              [&] {
@@ -758,14 +766,16 @@ TEST_F(Strikes, AircraftComeHomeFromStrikesThatAreCalledOff) {
     for (const auto& callOff : endings) {
         subPlan.EnemyBitscale = PlayerSet(enemy);
         Run(subPlan, Restart);
-        ASSERT_TRUE(RunUntil([&] { return countStrikes() >= 2; }, 5000));
+        ASSERT_TRUE(RunUntil([&] { return listStrikes().size() >= 2; }, 5000));
+        Run(subPlan, Continue);  // those in flight are attackers of their own now
+        const auto underWay = listStrikes();
         OpenFirstPlan().RebuildWarhead ^= true;
         CommitPlanEdit();
         Frames(30);
-        EXPECT_GE(countStrikes(), 2) << "whoever is on his way flies on";
+        EXPECT_TRUE(std::ranges::includes(listStrikes(), underWay)) << "whoever is on his way flies on";
         callOff();
         Frames(30);
-        EXPECT_EQ(countStrikes(), 0);
+        EXPECT_TRUE(listStrikes().empty());
     }
 }
 

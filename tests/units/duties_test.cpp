@@ -417,6 +417,24 @@ TEST_F(Duties, ATransportPlaneLandsTroopsBeforeItsWayHome) {
     EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
 }
 
+TEST_F(Duties, TroopsLeaveAPlaneOnlyWhereItStands) {
+    Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);
+    plane.Type->Speed = Type("Infantry")->Speed;
+    const Unit& infantry = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(plane), Deciding(infantry), true, 0));
+    }
+    ASSERT_TRUE(Play([&] { return infantry.Host == &plane; }, 100));
+    Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", 160, 0));
+    UnitOrder launch = InitTargetOrder(tank.Position, &plane, nullptr);
+    launch.opt.nested = true;
+    GiveOrder(tank, launch, true);
+    EXPECT_FALSE(Play([&] { return infantry.OnMap; }, 300));
+    EXPECT_TRUE(tank.CurrentOrder.empty());
+}
+
 TEST_F(Duties, TroopsAreAshoreWhenTheShipSaidAndNearTheCoast) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", -1200, 0));
     Unit& tank = Add("Tank", LocalPlayer, Near("Madrid", -80, 60));

@@ -25,7 +25,6 @@
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
-#include "units/tick/reactions.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -217,7 +216,7 @@ void RefineForSingleUnit(const Unit& unit, HudPanelToggles& panel) {
     if (commands[FillHostedButton].locked && HasFreeHangarSpace(unit))
         commands[FillHostedButton].description = commands[FillHostedButton].refusal;
 
-    if (const Unit* home = type.Slave && unit.Host ? FindHome(unit) : nullptr)
+    if (const Unit* home = type.Slave && unit.Host ? FindLandingPlace(unit) : nullptr)
         commands[StopButton].label = FormatText(GetUIString(ReturnToHostText), GetDisplayName(*home));
     if (unit.State & (WaitsForGuests | WaitsForMissiles)) commands[StopButton].locked = false;
 }

@@ -496,23 +496,6 @@ static float GetStrikeDistance(const Unit& aircraft, const Unit* target) {
     return goesNearer ? 0 : std::max(0.0f, EvaluateWeaponRange(aircraft, target, OwnWeapons));
 }
 
-bool HasRoomLeft(const Unit& host, const Unit& aircraft) {
-    if (!CanHostUnit(host, aircraft)) return false;
-    if (aircraft.Host == &host) return true;  // its place is kept
-    PlannedBoarders coming;
-    for (const UnitNode& node : GetCurrentWorld()->units) {
-        Unit& other = *node.unit;
-        if (other.Owner != host.Owner) continue;
-        const OrderList& orders = GetLatestOrders(other);
-        if (&other != &aircraft && other.Host != &host && HasOrderOfKind(orders, otGoto, &host))
-            coming.emplace_back(&other, 1);
-        for (const UnitOrder& order : orders)
-            if (order.kind == otLaunchAircraft && order.target == &host && order.subject && order.subject != &aircraft)
-                coming.emplace_back(order.subject, 1);
-    }
-    return CanHostUnit(host, aircraft, false, &coming);
-}
-
 bool CannotReturn(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     // An aircraft in the air takes its troops there itself.

@@ -33,9 +33,6 @@ void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
-// Also after those who are on their way there.
-bool HasRoomLeft(const Unit& host, const Unit& aircraft);
-
 bool BeginsWarWith(int player);      // an attack on what belongs to it
 bool BeginsWar(const Unit* target);  // likewise on that
 void OrderByLeftClick();             // what is previewed

@@ -21,7 +21,6 @@
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/outlook.h"
-#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -163,7 +162,7 @@ void RecallLaunchedHosted(Unit& host) {
         if (!launched.unit) continue;
         Unit& guest = *launched.unit;
         CancelOrders(guest, true);
-        Unit* nearest = FindHome(guest);
+        Unit* nearest = FindLandingPlace(guest);
         Unit& home = nearest ? *nearest : host;
         UnitOrder landing = InitUnitOrder(otGoto, home.Position, &home);
         landing.opt.beyondReturnRange = true;

@@ -25,6 +25,9 @@ bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false,
 // has another type in them, may take the places of others, which must be forgotten then.
 bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost);
 void ForgetPlacesAboard(const Unit& host);
+bool HasRoomLeft(const Unit& host, const Unit& aircraft);  // when all who were sent there before have landed
+// Its host, or the nearest with room where that has none or is beyond its fuel.
+Unit* FindLandingPlace(const Unit& aircraft);
 bool CanHostUnitInBatch(const Unit& host, const Unit& guest, bool inactiveHost, const std::vector<Unit*>& batch);
 bool CanHostUnitType(const Unit& host, const UnitType& type, bool inactiveHost, bool ignoreZones);
 // Among the local player's units, with `ignoreZones` also far from supplies, where nobody can come aboard from a

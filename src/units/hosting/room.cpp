@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
@@ -9,7 +10,10 @@
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
+#include "units/movement/reach.h"
+#include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
+#include "units/unit_removal.h"
 
 namespace {
 
@@ -169,6 +173,37 @@ bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost, Planned
     if (host.Type->HostingSlotCount == 0 && host.Hosted.empty()) return false;  // most guests
     if (!CanTakeGuests(host, inactiveHost) || host.Owner != guest.Owner) return false;
     return HasRoomFor(host, guest, boarders) || FindHostFor(host, guest, boarders);
+}
+
+Unit* FindLandingPlace(const Unit& aircraft) {
+    Unit* nearest = aircraft.Host && CanHostUnit(*aircraft.Host, aircraft, true) ? aircraft.Host : nullptr;
+    if (nearest && CanReachHost(aircraft)) return nearest;
+    float best = nearest ? DistanceKmToUnit(aircraft, nearest) : std::numeric_limits<float>::max();
+    for (Unit* host : ListHostsOnMap()) {
+        if (host == &aircraft || host->Owner != aircraft.Owner) continue;
+        const float distance = DistanceKmToUnit(aircraft, host);
+        if (distance >= best || !CanHostUnit(*host, aircraft)) continue;
+        nearest = host;
+        best = distance;
+    }
+    return nearest;
+}
+
+bool HasRoomLeft(const Unit& host, const Unit& aircraft) {
+    if (!CanHostUnit(host, aircraft)) return false;
+    if (aircraft.Host == &host) return true;  // its place is kept
+    PlannedBoarders coming;
+    for (const UnitNode& node : GetCurrentWorld()->units) {
+        Unit& other = *node.unit;
+        if (other.Owner != host.Owner) continue;
+        const OrderList& orders = GetLatestOrders(other);
+        if (&other != &aircraft && other.Host != &host && HasOrderOfKind(orders, otGoto, &host))
+            coming.emplace_back(&other, 1);
+        for (const UnitOrder& order : orders)
+            if (order.kind == otLaunchAircraft && order.target == &host && order.subject && order.subject != &aircraft)
+                coming.emplace_back(order.subject, 1);
+    }
+    return CanHostUnit(host, aircraft, false, &coming);
 }
 
 bool CouldHost(const Unit& host, const Unit& guest) {

@@ -114,10 +114,6 @@ void HeadStep::Begin() {
 
 // ---- What it does without being told ----
 
-bool CouldNotLand(const Unit& unit, const OrdersOutcome& outcome) {
-    return unit.Type->AutoReturn && (outcome.end == NoRoomAboard || outcome.end == HostLost);
-}
-
 // The next aircraft follows the one that has left.
 void HeadStep::LaunchFollowUp() {
     if (!outcome.strike) return;
@@ -201,7 +197,6 @@ void HeadStep::Rest() {
 }
 
 void HeadStep::ActByItself() {
-    if (CouldNotLand(unit, outcome)) ChooseHome(unit);
     LaunchFollowUp();
     ChangeStateAsNeeded();
     const bool relocates = HasOrderOfKind(unit, otDisassemble);

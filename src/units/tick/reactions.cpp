@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 
 #include "core/random.h"
 #include "nav/path_search.h"
@@ -38,7 +37,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
 
 namespace {
 
@@ -266,23 +264,8 @@ void ReactAsAircraft(Unit& unit) {
 
 }  // namespace
 
-Unit* FindHome(const Unit& unit) {
-    const bool isOpen = unit.Host && CanHostUnit(*unit.Host, unit, true);
-    if (isOpen && CanReachHost(unit)) return unit.Host;
-    Unit* nearest = isOpen ? unit.Host : nullptr;
-    float best = isOpen ? DistanceKmToUnit(unit, unit.Host) : std::numeric_limits<float>::max();
-    for (Unit* host : ListHostsOnMap()) {
-        if (host == &unit || host->Owner != unit.Owner) continue;
-        float distance = DistanceKmToUnit(unit, host);
-        if (distance >= best || !CanHostUnit(*host, unit)) continue;
-        nearest = host;
-        best = distance;
-    }
-    return nearest;
-}
-
 void ChooseHome(Unit& unit) {
-    Unit *before = unit.Host, *home = FindHome(unit);
+    Unit *before = unit.Host, *home = FindLandingPlace(unit);
     if (home == before) return;
     if (before) {
         unit.CurrentOrder.remove_if(

@@ -25,8 +25,7 @@ void RunAutomaticReactions(Unit& unit);
 // Whether no reaction is due to a unit without orders but its patrols.
 bool LeavesAllAsItIs(const Unit& unit);
 void LaunchPatrolsAtTimes(Unit& unit);
-Unit* FindHome(const Unit& aircraft);  // its host, or the nearest with room where that has none or is beyond its fuel
-void ChooseHome(Unit& aircraft);
+void ChooseHome(Unit& aircraft);                         // where it finds a place to land
 bool RetargetMissile(Unit& missile, UnitOrder& flight);  // true with a new target
 void WithdrawFromTerritory(Unit& unit, PlayerSet players);
 void LookForWayRound(Unit& unit, int landlord);  // with its next step, when its way leads over land that closes

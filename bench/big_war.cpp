@@ -61,6 +61,9 @@
 #include "core/threads/parallel.h"
 #include "session/side_by_side.h"
 #endif
+#if __has_include("session/reference_step.h")
+#include "session/reference_step.h"
+#endif
 #ifdef DATA_FOLDER
 constexpr char BuiltDataFolder[] = DATA_FOLDER;
 #else

@@ -35,7 +35,6 @@
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
 #include "graph/sound.h"
-#include "hud/hud_skin.h"
 #include "menus/game_data.h"
 #include "menus/main/main_menu.h"
 #include "menus/options/display_change.h"
@@ -55,6 +54,7 @@
 #include "state/technology.h"
 #include "ui/desktop.h"
 #include "ui/event_pump.h"
+#include "ui/hud_skin.h"
 #include "ui/music.h"
 #include "ui/video_links.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "headless_game.h"
-#include "hud/hud_skin.h"
 #include "net/messages/unit_creation.h"
 #include "render/map_camera.h"
 #include "render/map_frame.h"
@@ -12,6 +11,7 @@
 #include "render/tile_streaming.h"
 #include "rules/units/pictures.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
 

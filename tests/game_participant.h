@@ -20,6 +20,7 @@
 #include "session/journal/log.h"
 #include "session/network_frame.h"
 #include "session/peers.h"
+#include "session/reference_step.h"
 #include "session/simulation_thread.h"
 #include "session/simulation_tick.h"
 #include "state/awaited_answers.h"

@@ -29,7 +29,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
-#include "session/simulation_thread.h"
+#include "session/reference_step.h"
 #include "session/worlds.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"

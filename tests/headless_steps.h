@@ -19,6 +19,7 @@
 #include "seams/turns.h"
 #include "seams/units.h"
 #include "session/network_frame.h"
+#include "session/reference_step.h"
 #include "session/side_by_side.h"
 #include "session/simulation_thread.h"
 #include "state/units/unit.h"

@@ -9,8 +9,8 @@
 #include "graph/color.h"
 #include "graph/display.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "ui/box.h"
+#include "ui/hud_skin.h"
 #include "ui/scrolled_list.h"
 
 struct MissileType;

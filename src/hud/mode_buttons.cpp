@@ -33,6 +33,7 @@
 #include "state/world_state.h"
 #include "ui/icon_button.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
@@ -48,7 +49,6 @@ enum {
     ProductionText = 2421,
     BriefingFirstText = 2882,
     AwaitsAnswerText = 3129,
-    FilterText = 3447,
 };
 
 struct ModeButton {

@@ -14,10 +14,10 @@
 #include "graph/text.h"
 #include "hud/hud.h"
 #include "hud/hud_drawing.h"
-#include "hud/hud_skin.h"
 #include "net/network_session.h"
 #include "state/player.h"
 #include "state/world_state.h"
+#include "ui/hud_skin.h"
 #include "ui/timed_message.h"
 
 namespace {

@@ -15,6 +15,7 @@
 #include "state/world_state.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "warplan/view/plan_panels.h"
 #include "world/scenario_info.h"
 
@@ -22,13 +23,7 @@ using namespace hudkit;
 
 namespace {
 
-enum {
-    OkText = 36,
-    ScenarioPopulationText = 2007,
-    ObjectivesText = 2880,
-    FurtherObjectivesText = 2881,
-    TimeLeftText = 3300
-};
+enum { ObjectivesText = 2880, FurtherObjectivesText = 2881, TimeLeftText = 3300 };
 
 std::string GetText(const ScenarioSlide& slide) { return slide.TextId >= 0 ? GetUIString(slide.TextId) : slide.Text; }
 
@@ -83,7 +78,7 @@ float LayOutObjectives(const ScenarioInfo& scenario, const Box& box, bool draw) 
     TextColumn column{{box.x, box.y, box.width, 0}, draw};
     column.AddObjectives(ObjectivesText, scenario.PrimaryMissions, true);
     column.AddObjectives(FurtherObjectivesText, scenario.SecondaryMissions, true);
-    if (scenario.DrawPopulationBitscale) column.AddHeading(ScenarioPopulationText);
+    if (scenario.DrawPopulationBitscale) column.AddHeading(PopulationText);
     for (int player = 0; player < PlayerCount; player++)
         if (scenario.DrawPopulationBitscale.Has(player))
             column.AddText(FormatText("%s: %d%%", NameOf(PlayerTable[player]), GetPopulationPercent(player)),

@@ -22,26 +22,20 @@
 #include "session/game_speed_table.h"
 #include "session/journal/log.h"
 #include "session/replay.h"
-#include "session/simulation_thread.h"
+#include "session/simulation_speed.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"
 #include "state/player_kind.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum {
-    SpectatorText = 2361,
-    PausesLeftText = 2624,
-    PausingText = 2625,
-    SlowingText = 2626,
-    SecondsText = 2627,
-    SlowedText = 3972
-};
+enum { PausesLeftText = 2624, PausingText = 2625, SlowingText = 2626, SecondsText = 2627, SlowedText = 3972 };
 constexpr float OuterRadius = 195, InnerRadius = 128, StepReach = 60;
 constexpr int Steps = SpeedDial::Steps, ClockSize = 5;
 constexpr float StepAngle = Pi / 2 / Steps, MarkSpread = Pi / 2 / (Steps + 0.5f);

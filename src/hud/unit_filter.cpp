@@ -14,6 +14,7 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "units/unit_queries.h"
 
 using namespace hudkit;
@@ -21,12 +22,9 @@ using namespace hudkit;
 namespace {
 
 enum {
-    FilterOkText = 36,
-    NationsText = 2618,
     FirstCategoryText = 3431,
     KindText = 3445,
     ArmedText = 3446,
-    FilterTitleText = 3447
 };
 constexpr int AllCategories = (1 << FilterCategoryCount) - 1;
 constexpr UnitClass FilterClasses[] = {GroundClass, NavalClass, SubwaterClass, AirborneClass, SatelliteClass};
@@ -161,11 +159,10 @@ void DrawUnitFilterDialog(FilterDialogHover& hover) {
     grid.Draw(box.x, box.y, hover);
 
     const float categoriesX = box.x + grid.GetWidth() + gap, playersX = box.Right() - Sx(PlayerWidth);
-    DrawCategories(categoriesX + Sx(16), DrawColumnTitle(categoriesX, box.y, Sx(CategoryWidth), FilterTitleText),
-                   hover);
+    DrawCategories(categoriesX + Sx(16), DrawColumnTitle(categoriesX, box.y, Sx(CategoryWidth), FilterText), hover);
     hover.player =
         MakeChooser().Draw(playersX + Sx(16), DrawColumnTitle(playersX, box.y, Sx(PlayerWidth), NationsText));
-    if (DrawTextButton(box.Right() - Sx(300), box.Bottom() - buttonHeight, Sx(300), FilterOkText))
+    if (DrawTextButton(box.Right() - Sx(300), box.Bottom() - buttonHeight, Sx(300), OkText))
         hover.button = FilterDialogHover::Close;
 }
 

@@ -30,13 +30,14 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "ui/message_popup.h"
+#include "ui/texts.h"
 
 namespace {
 
 constexpr int GamePausedSound = 41, GameResumedSound = 42, WarheadsSound = 76;
 
 void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
-    constexpr int OccupiedText = 2950, CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
+    constexpr int CededText = 3142, DestroyedText = 3452, LostText = 3550, TakenText = 3551;
     auto nameOf = [](int player) { return IsPlayer(player) ? PlayerTable[player].ResolvedName : std::string(); };
     auto isUs = [](int player) { return IsPlayer(player) && player == LocalPlayer; };
     const bool owned = region.IsOwned(), wasOurs = isUs(oldOwner), isOurs = isUs(region.Owner);
@@ -44,7 +45,7 @@ void AnnounceRegion(const Region& region, int oldOwner, bool ceded) {
                      : ceded                        ? CededText
                      : wasOurs                      ? LostText
                      : isOurs && IsPlayer(oldOwner) ? TakenText
-                                                    : OccupiedText;
+                                                    : FallsToText;
     const Color& lamp = wasOurs && !ceded ? WarColour
                         : owned           ? PlayerTable[region.Owner].CurrentColor
                                           : CityColors.neutral;
@@ -65,7 +66,7 @@ int FindHintOf(const DiplomaticOffer& offer) {
     return offer.Value > NearlyEnough ? LittleMoreText : FarMoreText;
 }
 
-constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692, LapsedText = 3693;
+constexpr int OurOfferText = 3691, TheirOfferLapsedText = 3692;
 
 const EventLogEntry* NoteFateOfOurOffer(const DiplomaticOffer& offer, const std::string& fate) {
     return NoteInJournal(FormatText(GetUIString(OurOfferText), hudkit::NameOf(PlayerTable[offer.ReceivingSide]), fate));

@@ -16,7 +16,6 @@
 #include "graph/lazy_image.h"
 #include "graph/movie.h"
 #include "graph/sound.h"
-#include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
 #include "net/network_session.h"
 #include "players/portraits.h"
@@ -26,20 +25,16 @@
 #include "start_up_steps.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
+#include "ui/hud_skin.h"
 #include "ui/load_error.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
+#include "ui/texts.h"
 #include "ui/video_links.h"
 
 namespace {
 
-enum {
-    MistakeText = 2846,
-    ModsSetBackText = 2847,
-    WithoutTheModText = 4059,
-    WithoutModsText = 4060,
-    ModSwitchedOffText = 4061
-};
+enum { ModsSetBackText = 2847, WithoutTheModText = 4059, WithoutModsText = 4060, ModSwitchedOffText = 4061 };
 
 // What the rules don't need: packs, texts, pictures, sounds.
 void FreeMedia(bool withFonts) {

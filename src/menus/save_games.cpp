@@ -35,20 +35,21 @@
 #include "session/journal/files.h"
 #include "session/journal/log.h"
 #include "session/loading.h"
+#include "session/reference_step.h"
 #include "session/replay.h"
 #include "session/setup_stream.h"
-#include "session/simulation_thread.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/music.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 
 namespace {
 
-enum { GameSavedText = 731, NewSaveText = 1156, QuickSaveText = 1173, AutomaticSaveText = 1174, PutAsideText = 3684 };
+enum { QuickSaveText = 1173, AutomaticSaveText = 1174, PutAsideText = 3684 };
 constexpr int32_t VersionedStreamMarker = -1;
 
 bool WriteNetworkFiles(const std::string& folder) {

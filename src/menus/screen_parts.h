@@ -7,6 +7,7 @@
 #include "core/color.h"
 #include "ui/box.h"
 #include "ui/scrolled_list.h"
+#include "ui/texts.h"
 
 struct AtlasSprite;
 struct InputRecord;
@@ -17,7 +18,7 @@ struct LazyImage;
 enum MenuSound { ClickSound = 3, SelectSound = 4, ToggleSound = 5, RefusedSound = 21, VolumeSampleSound = 37 };
 void PlayMenuSound(int sound);
 
-enum CommonMenuText { ErrorText = 1, OkText = 36, AttentionText = 599, CancelText = 2419, BackText = 2961 };
+enum CommonMenuText { BackText = 2961 };
 
 constexpr Color MenuDisabledColor = Rgb(94, 115, 123);
 

@@ -36,6 +36,7 @@
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
 #include "ui/music.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 #include "world/scenario_info.h"
 
@@ -68,7 +69,7 @@ void ForgetLastGame() {
 
 // Under the message about the save.
 static bool AskToGiveUpGame() {
-    constexpr int QuestionText = 1179, LeaveText = 3427, StayText = 3428;
+    constexpr int QuestionText = 1179;
     if (!IsMessagePopupOpen()) return true;  // there is no screen to ask on
     bool leaves = false;
     MessagePopup& popup = MessagePopupState;
@@ -268,7 +269,6 @@ static std::string MissionFolder(int number) { return FormatText("TUTORIAL/MISSI
 bool HasTutorialMission(int number) { return FileExists((MissionFolder(number) + "tutorial.txt").c_str()); }
 
 static bool LoadLesson(const std::string& folder) {
-    constexpr int CannotLoadText = 2870;
     try {
         if (!LoadSinglePlayerSave(folder)) {
             if (!IsMessagePopupOpen()) ShowErrorPopup("%s%s", GetUIString(CannotLoadText), folder.c_str());

@@ -9,6 +9,7 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "ui/message_popup.h"
+#include "ui/texts.h"
 
 static std::string LastWriteFailure;
 
@@ -38,7 +39,6 @@ bool WriteUserText(const std::string& name, std::string_view text) {
 }
 
 void ShowWriteFailure(const std::string& name) {
-    constexpr int CannotWriteText = 2898;
     const std::string reason = std::exchange(LastWriteFailure, {});
     if (!InterfaceReady) return;
     const std::string text = FormatText(GetUIString(CannotWriteText), UserFolder() + name);

@@ -17,11 +17,11 @@
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "menus/screen_parts.h"
 #include "net/messages/chat.h"
 #include "net/network_session.h"
 #include "state/player.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 

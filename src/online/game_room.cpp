@@ -8,6 +8,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/display.h"
@@ -42,35 +43,24 @@
 #include "state/map/map_struct.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 
 namespace {
 
 enum {
-    DialogCancelText = 1164,
-    WaitingForSetupText = 2341,
-    StartText = 2357,
     ReadyText = 2358,
-    PauseTimeText = 2412,
-    EditRulesText = 2414,
-    DataDifferText = 2423,
     PublishText = 2434,
     PublishedText = 2436,
-    OtherMapText = 2448,
-    MapNameText = 2449,
     RatingTooLowText = 2474,
-    LeastRatingText = 2475,
     YouLeadText = 2478,
-    SecondsText = 2628,
     StartQuestionText = 2650,
     WithComputerText = 2651,
     PlayersOnlyText = 2652,
     ShowRulesText = 2726,
     NotReadyText = 2767,
     RoomClosedText = 2828,
-    DeclinedText = 2829,
     PlayersNotReadyText = 2833,
-    RegionsText = 2886,
 };
 constexpr int NoticeSize = 8;
 
@@ -146,7 +136,7 @@ void GameRoom::EveryFrame() {
     }
     bool refused = Session.checksumMismatch || Session.joinPhase == JoinDeclined;
     if (refused && !std::exchange(m_toldOfRefusal, true)) {
-        ShowAttentionPopup(GetUIString(Session.checksumMismatch ? DataDifferText : DeclinedText));
+        ShowAttentionPopup(GetUIString(Session.checksumMismatch ? DataDifferText : JoinFailedText));
         Close(false);
     }
 }
@@ -291,7 +281,7 @@ void GameRoom::DrawSidesAndRules(Box column) {
     m_hoveredLevel = -1;
     if (GetPlayerRating() < m_setup.MinAllowedRating) {
         DrawMenuText(column.TakeTop(MenuUnits(80)), GetUIString(RatingTooLowText), 3, PaletteWarning);
-        DrawSetupSummaryLine(column.x, column.y, LeastRatingText,
+        DrawSetupSummaryLine(column.x, column.y, EntryRatingText,
                              FormatText("%d", int64_t{m_setup.MinAllowedRating} + ShownRatingBase), SummaryTextSize);
         return;
     }
@@ -313,7 +303,7 @@ void GameRoom::DrawButtons(Box row) {
         Button(row.TakeLeft(width, gap), ready ? NotReadyText : ReadyText, [ready] { SendPlayerReady(!ready); });
     }
     Button(row.TakeLeft(width, gap), CancelText, [this] { Close(false); });
-    Button(row.TakeRight(width), MayEdit() ? EditRulesText : ShowRulesText, [this] { EditRules(); });
+    Button(row.TakeRight(width), MayEdit() ? GameRulesText : ShowRulesText, [this] { EditRules(); });
 }
 
 void GameRoom::DrawStartDialog() {
@@ -328,7 +318,7 @@ void GameRoom::DrawStartDialog() {
     Button(
         row.TakeLeft(width, gap), PlayersOnlyText, [this] { Start(false); }, CountReadyPlayers() > 1);
     Button(row, WithComputerText, [this] { Start(true); });
-    Button(dialog.Centred(width, dialog.height), DialogCancelText, [this] { m_startDialogOpen = false; });
+    Button(dialog.Centred(width, dialog.height), AbandonText, [this] { m_startDialogOpen = false; });
 }
 
 void GameRoom::DrawPage(Box window) {

@@ -26,10 +26,9 @@
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 
 namespace {
-
-constexpr int WaitingForText = 2359;
 
 void Unseat(NetPeer& peer) {
     if (peer.slot == LocalPlayer) LocalPlayer = -1;

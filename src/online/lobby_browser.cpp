@@ -13,7 +13,6 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
-#include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
 #include "menus/menu_screen.h"
 #include "online/lobby_list.h"
@@ -22,8 +21,10 @@
 #include "online/player_rating.h"
 #include "online/tournament_state.h"
 #include "session/game_modes.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/text_field.h"
+#include "ui/texts.h"
 
 namespace {
 
@@ -32,11 +33,9 @@ enum {
     SearchStatusText = 2056,
     NothingFoundText = 2057,
     SearchingText = 2462,
-    BrowserLeastRatingText = 2475,
     BrowserDataDifferText = 2635,
     SizeText = 2692,
     ScoringText = 2693,
-    MapText = 2694,
     SortByText = 2704,
     SearchText = 2713,
     MatchesText = 2714,
@@ -90,7 +89,7 @@ void DrawPlayers(Box column, const LobbyEntry& entry, const Color& color) {
     Box line = column.TakeTop(BrowserLineHeight(RowSize));
     std::string rated = GetUIString(entry.IsRated ? RatedText : UnratedText);
     if (entry.Status != LobbyOpen) WriteLeft(line, GetUIString(RunningText), PaletteWarning);
-    WriteLeft(line, entry.MinRating < 0 ? rated : rated + ". " + GetUIString(BrowserLeastRatingText), color);
+    WriteLeft(line, entry.MinRating < 0 ? rated : rated + ". " + GetUIString(EntryRatingText), color);
     if (entry.MinRating >= 0)
         WriteLeft(line, FormatText("%d", int64_t{entry.MinRating} + ShownRatingBase), PaletteSand);
     column.TakeLeft(MenuUnits(16));

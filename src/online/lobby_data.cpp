@@ -18,14 +18,14 @@
 #include "online/user_management.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
+#include "ui/texts.h"
 
 namespace {
 
 constexpr int Protocol = 103;
 constexpr int MostPlayers = 64, MostMods = 1024;
 constexpr size_t LongestLobbyText = 511;
-constexpr int NamelessText = 1, NoRatingText = 2468, RatingText = 2469, PlayerCountText = 2690, LobbyNameText = 2819,
-              TournamentText = 2855;
+constexpr int PlayerCountText = 2690, LobbyNameText = 2819, TournamentText = 2855;
 
 namespace Key {
 constexpr char Name[] = "NAME", Owner[] = "UID", Version[] = "VER", MapName[] = "MAP_NAME", MapPath[] = "MAP_PATH",
@@ -72,9 +72,9 @@ void ReadPlayers(const LobbyReader& lobby, LobbyEntry& entry) {
     for (const std::string& text : lobby.List(Key::PlayerCount, Key::Player, MostPlayers)) {
         const std::string name = TakeLine(text, LongestLobbyText);
         int64_t rating = lobby.Number(Numbered(Key::Rating, entry.Players.size()));
-        entry.Players.push_back(
-            {name.empty() ? "???" : name,
-             rating == -1 ? GetUIString(NoRatingText) : FormatText(GetUIString(RatingText), rating + ShownRatingBase)});
+        entry.Players.push_back({name.empty() ? "???" : name,
+                                 rating == -1 ? GetUIString(AnyRatingText)
+                                              : FormatText(GetUIString(RatingText), rating + ShownRatingBase)});
     }
     entry.NumPlayers = lobby.Number(Key::PlayerCount);
     entry.NumPlayersAndLeft = std::max(lobby.Number(Key::PlayerCountWithLeft), entry.NumPlayers);
@@ -193,7 +193,7 @@ std::optional<LobbyEntry> ReadLobbyEntry(const LobbyListing& listing) {
     if (lobby.Number(Key::Protocol) > Protocol) return std::nullopt;
     LobbyEntry entry;
     entry.listing = listing;
-    entry.Name = lobby.Line(Key::Name).empty() ? GetUIString(NamelessText) : lobby.Line(Key::Name);
+    entry.Name = lobby.Line(Key::Name).empty() ? GetUIString(ErrorText) : lobby.Line(Key::Name);
     entry.Password = lobby.Text(LobbyPasswordKey);
     entry.Ping = lobby.Number(Key::Ping);
     entry.Status = GetLobbyStatus(listing);

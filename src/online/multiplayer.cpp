@@ -39,6 +39,7 @@
 #include "session/head_world.h"
 #include "session/host_change.h"
 #include "session/journal/log.h"
+#include "session/loading.h"
 #include "session/view/game_loop.h"
 #include "session/view/loading_screen.h"
 #include "state/game_parameters.h"
@@ -48,15 +49,12 @@
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
+#include "ui/texts.h"
 
 namespace {
 
 enum {
-    MultiplayerStartText = 2357,
-    MultiplayerWaitingForText = 2359,
     WaitingText = 2426,
-    JoinFailedText = 2829,
-    CannotLoadText = 2870
 };
 
 GameParameters& BeginAfresh() {
@@ -168,11 +166,10 @@ class MissingPlayersScreen : public MenuScreen {
 
     void Draw() override {
         const float width = MenuUnits(300), gap = MenuUnits(20);
-        Box window =
-            BeginWindow(MenuUnits(1000), MenuUnits(400), FormatText(GetUIString(MultiplayerWaitingForText), ""));
+        Box window = BeginWindow(MenuUnits(1000), MenuUnits(400), FormatText(GetUIString(WaitingForText), ""));
         Box row = window.TakeBottom(MenuButtonHeight()).Centred(2 * width + gap, MenuButtonHeight());
         Button(
-            row.TakeLeft(width, gap), MultiplayerStartText, [this] { Close(true); }, CanAccept());
+            row.TakeLeft(width, gap), StartText, [this] { Close(true); }, CanAccept());
         Button(row, CancelText, [this] { Close(false); });
         DrawMenuParagraph(window, m_names, 5, PaletteSand, TextAlign::Centre);
     }

@@ -28,12 +28,13 @@
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int ConnectingText = 2427, WaitingForWorldText = 2341, OtherDataText = 2423, NotRejoinedText = 2829;
+constexpr int ConnectingText = 2427;
 
 std::optional<bool> ReconnectAvailable;
 std::function<void()> ProgressDrawing;
@@ -77,7 +78,7 @@ bool FindRunningLobby(const ReconnectRecord& record, std::chrono::seconds patien
 RejoinResult AwaitPhase(JoinPhase waiting, JoinPhase wanted, std::chrono::seconds longest) {
     const auto end = std::chrono::steady_clock::now() + longest;
     while (Session.joinPhase == waiting && std::chrono::steady_clock::now() < end)
-        if (!WaitForNetwork(GetUIString(WaitingForWorldText))) return RejoinResult::Cancelled;
+        if (!WaitForNetwork(GetUIString(WaitingForSetupText))) return RejoinResult::Cancelled;
     if (Session.checksumMismatch) return RejoinResult::DataDiffer;
     return Session.joinPhase == wanted ? RejoinResult::Rejoined : RejoinResult::Failed;
 }
@@ -145,8 +146,8 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, s
 }
 
 void TellWhyNotRejoined(RejoinResult result) {
-    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(NotRejoinedText));
-    if (result == RejoinResult::DataDiffer) ShowAttentionPopup(GetUIString(OtherDataText));
+    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(JoinFailedText));
+    if (result == RejoinResult::DataDiffer) ShowAttentionPopup(GetUIString(DataDifferText));
 }
 
 bool IsReconnectAvailable() {

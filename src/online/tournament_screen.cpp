@@ -16,13 +16,13 @@
 #include "online/tournament_state.h"
 #include "online/user_management.h"
 #include "ui/message_popup.h"
+#include "ui/texts.h"
 
 namespace {
 
 enum {
     HostText = 2050,
     FindText = 2051,
-    TournamentMapText = 2694,
     RegisterText = 2856,
     RoundText = 2857,
     WinnerText = 2858,
@@ -129,7 +129,7 @@ void TournamentScreen::DrawDetails(Box& page) const {
     constexpr std::time_t LastDays = 48 * 3600;
     const Tournament& shown = m_tournament;
     const auto active = std::ranges::count_if(shown.slots, &TournamentSlot::IsActive);
-    DrawWords(page, {{GetUIString(TournamentMapText)}, {shown.shownMap, PaletteSand}}, Size);
+    DrawWords(page, {{GetUIString(MapText)}, {shown.shownMap, PaletteSand}}, Size);
     DrawWords(page,
               {{GetUIString(PlayersText)},
                {FormatText("%d/%d   ", active, shown.Players()), PaletteSand},

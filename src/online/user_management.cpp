@@ -29,6 +29,7 @@
 #include "online/player_stats.h"
 #include "online/tournament.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 
 AvatarImage PlayerAvatar;
 std::string LatestVersionText = VersionText;
@@ -41,7 +42,7 @@ Setting<std::string> PlayerName{"PlayerName", ""};  // empty: the name by which 
 
 constexpr char IdentityFile[] = "identity.key";
 constexpr size_t LongestPlayerName = 63;
-enum { PleaseWaitText = 2424, AccountNotStoredText = 4700, IdentityUnusableText = 4701, AccountUnreadableText = 4702 };
+enum { AccountNotStoredText = 4700, IdentityUnusableText = 4701, AccountUnreadableText = 4702 };
 
 enum class LoginState { NotFinished, LoggedIn, Failed };
 std::atomic<LoginState> OnlineLoginState = LoginState::NotFinished;

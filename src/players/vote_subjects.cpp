@@ -143,7 +143,7 @@ bool CanBePutToVote(int type, int subject, int proposer) {
 }
 
 std::string NameVoteSubject(int type, int32_t subject) {
-    constexpr int FirstPolicyText = 3176, FirstLengthText = 3227, WholeLengthText = 3234;
+    constexpr int FirstLengthText = 3227, WholeLengthText = 3234;
     switch (type) {
         case VoteExpelMember:
         case VoteAdmitPartner:

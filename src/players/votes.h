@@ -9,6 +9,8 @@
 
 #include "core/memory/player_set.h"
 
+constexpr int FirstPolicyText = 3176;
+
 class BitExchange;
 
 // The numbers are stored and sent. The first six are votes of an alliance, the others of all players.

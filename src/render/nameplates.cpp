@@ -13,7 +13,6 @@
 #include "graph/fonts.h"
 #include "graph/text.h"
 #include "hud/hud.h"
-#include "hud/hud_skin.h"
 #include "hud/units/info_panel.h"
 #include "render/city_labels.h"
 #include "render/map_camera.h"
@@ -25,6 +24,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "ui/hud_skin.h"
 #include "ui/skin_frame.h"
 #include "units/unit_queries.h"
 

@@ -1,7 +1,7 @@
 #include "render/path_images.h"
 
-#include "hud/hud_skin.h"
 #include "rules/units/unit_type.h"
+#include "ui/hud_skin.h"
 
 PathImages ThePathImages;
 

@@ -6,11 +6,11 @@
 #include "graph/display.h"
 #include "graph/sprite.h"
 #include "graph/thick_polyline.h"
-#include "hud/hud_skin.h"
 #include "render/map_camera.h"
 #include "render/map_line.h"
 #include "state/map/map_struct.h"
 #include "state/units/route.h"
+#include "ui/hud_skin.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "graph/picture_pairs.h"
 #include "graph/shader.h"
 #include "hud/hud.h"
-#include "hud/hud_skin.h"
 #include "hud/units/selection.h"
 #include "render/highlights.h"
 #include "render/map_frame.h"
@@ -33,6 +32,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
+#include "ui/hud_skin.h"
 
 Setting<bool> HighlightAlliedUnits{"HighlightAlliedUnits", false};
 Setting<bool> HighlightEnemyUnits{"HighlightEnemyUnits", false};

@@ -20,6 +20,7 @@
 #include "rules/units/values.h"
 #include "seams/turns.h"
 #include "session/game_speed.h"
+#include "session/reference_step.h"
 #include "session/simulation_thread.h"
 #include "session/worlds.h"
 #include "state/awaited_answers.h"

@@ -50,6 +50,7 @@
 #include "session/loading.h"
 #include "session/map_highlight.h"
 #include "session/network_frame.h"
+#include "session/reference_step.h"
 #include "session/replay.h"
 #include "session/setup_rules.h"
 #include "session/simulation_thread.h"
@@ -70,7 +71,6 @@
 
 namespace {
 
-constexpr int CannotLoadText = 2870;
 constexpr int ReadingText = 2346, BuildingWorldText = 2347, ReadingForcesText = 2352, ReadyText = 2353;
 
 std::atomic<bool> Loading;

@@ -1,5 +1,7 @@
 #pragma once
 
+constexpr int CannotLoadText = 2870;
+
 struct GameParameters;
 struct OwnerGrid;
 

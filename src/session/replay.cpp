@@ -8,7 +8,7 @@
 #include "net/network_session.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
-#include "session/simulation_thread.h"
+#include "session/reference_step.h"
 #include "session/worlds.h"
 #include "state/tick_key.h"
 #include "state/world_state.h"

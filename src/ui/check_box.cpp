@@ -2,8 +2,8 @@
 
 #include "graph/batch2d.h"
 #include "graph/sprite.h"
-#include "hud/hud_skin.h"
 #include "ui/box.h"
+#include "ui/hud_skin.h"
 
 void BatchCheckBox(const Box& place, CheckMark mark, const Color& tint, float z) {
     auto put = [&](int element) {

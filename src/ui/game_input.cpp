@@ -7,7 +7,6 @@
 #include "core/files/settings.h"
 #include "hud/hud_input.h"
 #include "seams/turns.h"
-#include "session/simulation_thread.h"
 #include "ui/event_pump.h"
 #include "ui/input.h"
 

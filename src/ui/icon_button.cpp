@@ -15,8 +15,8 @@
 #include "graph/shader.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "ui/box.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 

@@ -3,9 +3,10 @@
 #include "core/text/language.h"
 #include "ui/message_popup.h"
 #include "ui/modal_loop.h"
+#include "ui/texts.h"
 
 LoadErrorAnswer AskAboutLoadError(const char* message, const char* withoutMods) {
-    constexpr int MistakeText = 2846, ReadAgainText = 4057, QuitText = 4058;
+    constexpr int ReadAgainText = 4057, QuitText = 4058;
     LoadErrorAnswer answer = LoadErrorAnswer::Quit;
     ShowErrorPopup("%s%s", GetUIString(MistakeText), message);
     MessagePopup& popup = MessagePopupState;

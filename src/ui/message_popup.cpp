@@ -22,12 +22,13 @@
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "menus/tutorial/tutorial.h"
 #include "state/lesson.h"
 #include "ui/box.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/sprite_button.h"
+#include "ui/texts.h"
 
 MessagePopup MessagePopupState;
 PopupDialog MessagePopupDialog;
@@ -37,7 +38,7 @@ namespace {
 constexpr int BlockTicks = 45;
 constexpr size_t TitleBytes = 127, TextBytes = 8191;
 constexpr int OpenSound = 86;
-constexpr int MessageTitle = 1242, ErrorTitle = 1, OkText = 36, CancelText = 2419;
+constexpr int MessageTitle = 1242;
 constexpr int TitleSize = 3;
 constexpr uint32_t PopupButtonFlags = LeftDown | LeftUp | RightDown | RightUp;
 
@@ -349,7 +350,7 @@ void ShowErrorPopup(const char* format, ...) {
     va_end(arguments);
     if (!InterfaceReady) FatalError("%s", text.c_str());
     ShowMessagePopup(text, true);
-    popup.title = CutText(GetUIString(ErrorTitle), TitleBytes);
+    popup.title = CutText(GetUIString(ErrorText), TitleBytes);
     popup.okButton = true;
     popup.sizeKind = 0;
 }

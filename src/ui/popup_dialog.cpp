@@ -12,7 +12,7 @@
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 

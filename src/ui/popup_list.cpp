@@ -15,23 +15,24 @@
 #include "graph/sound.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "ui/box.h"
 #include "ui/event_pump.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/modal_loop.h"
 #include "ui/scrolled_list.h"
 #include "ui/skin_frame.h"
 #include "ui/text_field.h"
+#include "ui/texts.h"
 
 PopupDialog FileListDialog;
 
 namespace {
 
 constexpr int ListOpenSound = 86, ChooseSound = 4;
-constexpr int SaveTitle = 1165, SaveButton = 1166, LoadTitle = 1167, ListCancelText = 2419;
-constexpr int NameOrEnterText = 3672, NameText = 3673;
-constexpr int AttentionTitle = 599, YesText = 62, NoText = 63, DeleteQuestion = 3082;
+constexpr int SaveTitle = 1165, SaveButton = 1166, LoadTitle = 1167;
+constexpr int NameText = 3673;
+constexpr int DeleteQuestion = 3082;
 constexpr int ButtonWidth = 256;
 constexpr int MaxNameBytes = 64;
 constexpr Color QuietTrash = Rgb(47, 80, 100);
@@ -227,7 +228,7 @@ void PopupListLoop::LayOutDialog() {
                         list.buttonLabel.empty() ? GetUIString(SaveButton) : list.buttonLabel.c_str(), Yes,
                         ButtonWidth * UIScale.x);
     }
-    SetDialogButton(FileListDialog.rightButtons[FileListDialog.rightButtonCount++], GetUIString(ListCancelText), No,
+    SetDialogButton(FileListDialog.rightButtons[FileListDialog.rightButtonCount++], GetUIString(CancelText), No,
                     ButtonWidth * UIScale.x);
     FinishPopupDialogLayout(FileListDialog);
     LayoutPopupDialogButtons(FileListDialog);
@@ -247,7 +248,7 @@ void PopupListLoop::AskToDelete(PopupListItem& item) {
 
 void PopupListLoop::LayOutConfirmation() {
     PopupDialogLayout layout{.width = 512 * UIScale.x};
-    SetPopupDialogLayout(confirmation, GetUIString(AttentionTitle), layout);
+    SetPopupDialogLayout(confirmation, GetUIString(AttentionText), layout);
     SetPopupDialogText(confirmation, FormatText(GetUIString(DeleteQuestion), toDelete->display));
     SetDialogButton(confirmation.leftButtons[confirmation.leftButtonCount++], GetUIString(NoText), No);
     SetDialogButton(confirmation.rightButtons[confirmation.rightButtonCount++], GetUIString(YesText), Yes);

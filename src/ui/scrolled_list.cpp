@@ -2,7 +2,7 @@
 
 #include "graph/batch2d.h"
 #include "graph/color.h"
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 
 void SetListBarLook(ScrollBar& bar) {
     bar.DrawWhenFull = false;

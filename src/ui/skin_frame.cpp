@@ -11,7 +11,7 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "graph/batch2d.h"
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 
 static void DressSlider(ScrollBar& bar) {

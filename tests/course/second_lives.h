@@ -7,7 +7,7 @@
 #include "saved_digest.h"
 #include "session/files/saved_games.h"
 #include "session/head_world.h"
-#include "session/simulation_thread.h"
+#include "session/reference_step.h"
 
 inline void SaveAndLoad(MatchCourse& course, auto&& load) {
     ApplyDueMessages();

@@ -1,4 +1,4 @@
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 
 #include "build_folders.h"
 #include "core/text/parser.h"

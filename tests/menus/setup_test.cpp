@@ -1,7 +1,6 @@
 #include "core/files/file.h"
 #include "core/text/parser.h"
 #include "core/text/text_format.h"
-#include "hud/hud_skin.h"
 #include "menus/setup/advanced_settings.h"
 #include "menus/setup/distribution_presets.h"
 #include "menus/setup/force_shop.h"
@@ -20,6 +19,7 @@
 #include "state/map/map_struct.h"
 #include "state/snapshot_version.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 #include "ui/message_popup.h"
 
 using testing::ElementsAre;

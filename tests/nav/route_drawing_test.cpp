@@ -2,12 +2,12 @@
 
 #include "earth_layers.h"
 #include "graph/batch2d.h"
-#include "hud/hud_skin.h"
 #include "nav/path_search.h"
 #include "render/coast_drawing.h"
 #include "render/map_camera.h"
 #include "state/units/route.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 
 // A voyage over the date line, with a landing, on both views of the Earth.
 TEST(RouteDrawing, ShowsTheWholeWayOnBothSidesOfTheSeam) {

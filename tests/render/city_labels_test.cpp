@@ -5,7 +5,6 @@
 #include "core/ui_clock.h"
 #include "graph/batch2d.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "render/city_placement.h"
 #include "render/map_camera.h"
 #include "render/map_overlays.h"
@@ -13,6 +12,7 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 
 // A flat map at zoom 8 whose cities stand in its middle, given in pixels from the screen's.
 class CityLabels : public testing::Test {

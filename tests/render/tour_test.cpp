@@ -8,7 +8,6 @@
 #include "core/ui_clock.h"
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "render/map_camera.h"
 #include "render/map_frame.h"
 #include "render/tile_streaming.h"
@@ -18,6 +17,7 @@
 #include "state/player.h"
 #include "state/world_state.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 
 namespace {
 

@@ -20,7 +20,6 @@
 #include "graph/sprite.h"
 #include "graph/text.h"
 #include "hud/hud.h"
-#include "hud/hud_skin.h"
 #include "menus/main/main_menu.h"
 #include "net/messages/kinds.h"
 #include "net/network_session.h"
@@ -37,6 +36,7 @@
 #include "state/world_state.h"
 #include "state_in_words.h"
 #include "test_display.h"
+#include "ui/hud_skin.h"
 #include "warplan/strategic_plan.h"
 #include "warplan/strike_computation.h"
 #include "world_digest.h"
@@ -165,7 +165,7 @@ std::string ShortSum(const std::string& text) {
 std::string FindSkinElement(const AtlasSprite& sprite) {
     static constexpr const char* Names[] = {
 #define SKIN(name) #name,
-#include "hud/skin_elements.inc"
+#include "ui/skin_elements.inc"
 #undef SKIN
     };
     const auto element = std::ranges::find(SkinSpriteTable, &sprite);

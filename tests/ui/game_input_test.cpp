@@ -2,7 +2,6 @@
 
 #include "core/files/settings.h"
 #include "seams/turns.h"
-#include "session/simulation_thread.h"
 #include "test_window.h"
 
 namespace {

@@ -13,10 +13,10 @@
 #include "graph/gpu_queue.h"
 #include "graph/text.h"
 #include "hands.h"
-#include "hud/hud_skin.h"
 #include "test_display.h"
 #include "ui/cursors.h"
 #include "ui/event_pump.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 
 // A window with the whole input road: what the test does with mouse and keyboard comes in through the window system.

@@ -7,7 +7,7 @@
 
 static const char* const kNames[] = {
 #define SKIN(name) #name,
-#include "hud/skin_elements.inc"
+#include "ui/skin_elements.inc"
 #undef SKIN
 };
 constexpr int kSheetWidth = 2048;

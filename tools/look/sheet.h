@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "canvas.h"
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 
 // Gathers the elements of the skin and writes them as one picture with its skin file.
 class Sheet {

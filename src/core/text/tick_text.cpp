@@ -23,7 +23,7 @@ std::string FormatTicksAsTime(int64_t ticks, bool capAt100Hours) {
 }
 
 std::string FormatWait(int64_t ticks, bool capAt100Hours) {
-    constexpr int SecondsText = 2628, NeverText = 3660;
+    constexpr int NeverText = 3660;
     if (ticks < 0) return GetUIString(NeverText);
     return ticks < Minute ? FormatText(GetUIString(SecondsText), ticks / Second)
                           : FormatTicksAsTime(ticks, capAt100Hours);

@@ -17,6 +17,7 @@
 #include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 
 namespace {
 
@@ -29,7 +30,6 @@ enum {
     NewPeaceText = 3136,
     NewPartnersText = 3137,
     NewAlliesText = 3138,
-    FirstSharedMatterText = 3145,
     SharesWithUsText = 3168,
     SharesNoLongerText = 3169,
     WePayReparationsText = 3170,
@@ -104,7 +104,7 @@ void ShowAgreementNotice(int text, Color color, int kind, int player, int other,
     if (InHeadWorld() || !IsPlayer(player) || !IsPlayer(other) || kind < 0 || kind >= AgreementKinds) return;
     if (other == LocalPlayer) std::swap(player, other);
     if (player != LocalPlayer || HasAgreementWith(player, other, kind) != before) return;
-    const std::string matter = GetUIString(FirstSharedMatterText + kind);
+    const std::string matter = GetUIString(FirstAgreementText + kind);
     if (!AddToNews(FormatText(GetUIString(text), NameOfNation(other), ""), matter))
         ShowNews(FormatText(GetUIString(text), NameOfNation(other), matter), color, NewsOf::Us);
 }

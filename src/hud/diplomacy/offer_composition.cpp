@@ -15,19 +15,15 @@
 #include "state/relations.h"
 #include "state/technology.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 
 namespace {
 
 enum {
-    WeGiveText = 3096,
-    WeGetText = 3097,
-    FirstItemText = 3101,
     WarOnText = 3130,
     ReparationsText = 3131,
     CeaseFireForText = 3682,
-    FirstAgreementText = 3145,
     PeaceForText = 3151,
-    ShareText = 3152,
     LeaveLandText = 3563,
 };
 
@@ -76,7 +72,7 @@ std::string FormatOfferItem(const OfferItem& item) {
         case OfferWithdrawForces:
             return GetUIString(LeaveLandText);
     }
-    return item.type >= 0 && item.type < OfferItemTypes ? GetUIString(FirstItemText + item.type) : "";
+    return item.type >= 0 && item.type < OfferItemTypes ? GetUIString(FirstOfferItemText + item.type) : "";
 }
 
 // What both sides do stands alone, the rest says who does it.

@@ -41,6 +41,7 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -52,9 +53,6 @@ namespace {
 enum {
     GiveButtonsText = 3094,
     GetButtonsText = 3095,
-    GiveListText = 3096,
-    GetListText = 3097,
-    FirstKindText = 3101,
     DeclareWarText = 3128,
     JoinsThemText = 3521,
     MayStayOutText = 3522,
@@ -73,8 +71,6 @@ enum {
     AcceptedText = 3157,
     DeclinedText = 3158,
     CounteredText = 3252,
-    OfferLapsedText = 3693,
-    EndOfPaymentsText = 3250,
     PartnersMeaningText = 3889,
     LosesWarText = 3890,
     TheirsWaitsText = 4892,
@@ -217,12 +213,12 @@ void DrawItemButtons(DiplomacyPanel& panel, OfferSide side, const Box& column, b
     for (int type = 0; type < OfferItemTypes; type++) {
         const Box row{column.x, column.y + pitch * float(1 + GetButtonRow(type)), column.width, pitch};
         if (std::ranges::count(types, type) > 0) {
-            const bool hovered = DrawTextButton(row.x, row.y, row.width, FirstKindText + type,
+            const bool hovered = DrawTextButton(row.x, row.y, row.width, FirstOfferItemText + type,
                                                 (pitch - Sy(4)) / SkinHeight(Main2_Button_Left));
             if (hovered && usable && HasRoomFor(panel.offer, side, type)) panel.hover.itemType[side] = type;
         } else if (!ExplainClosedItem(type, panel.player).empty()) {
             if (row.HasMouse()) panel.hover.closedItem = type;
-            WriteCentred(row, GetUIString(FirstKindText + type), 2, row.HasMouse() ? PaletteText : PaletteDim);
+            WriteCentred(row, GetUIString(FirstOfferItemText + type), 2, row.HasMouse() ? PaletteText : PaletteDim);
         }
     }
 }
@@ -254,7 +250,7 @@ bool WouldBeRemoved(const DiplomacyPanel& panel, OfferSide side, int position) {
 }
 
 void DrawItemList(const DiplomacyPanel& panel, OfferSide side, const Box& list, float pitch) {
-    const char* heading = GetUIString(side == GiveSide ? GiveListText : GetListText);
+    const char* heading = GetUIString(side == GiveSide ? WeGiveText : WeGetText);
     Box row{list.x, list.y, list.width, pitch};
     DrawTitleBarFitted(row.x, row.y, row.width, row.height);
     WriteCentred(row, heading, 3, PaletteTitle);
@@ -324,7 +320,7 @@ void DrawValueChooser(DiplomacyPanel& panel, const Box& box) {
     std::vector<PickEntry> entries;
     for (const OfferItem& choice : offer.choices)
         entries.push_back({FormatOfferItem(choice), choice.value, std::ranges::count(choices, choice) == 0});
-    OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstKindText + offer.choosing));
+    OfferChoice(panel, panel.chooser, box, entries, GetUIString(FirstOfferItemText + offer.choosing));
     if (!panel.hover.choice) return;
 
     const int value = *panel.hover.choice;
@@ -394,7 +390,7 @@ std::string ExplainItem(const DiplomacyPanel& panel) {
         const OfferItem& item = panel.offer.lists[side][hover.item[side]];
         if (item.type == OfferCooperationAgreement) agreement = item.value;
         if (item.type == OfferPartnership) return ExplainPartnership();
-        if (item.type == OfferContributions) return GetUIString(EndOfPaymentsText);
+        if (item.type == OfferContributions) return GetUIString(PaymentsLastText);
         if (SendsForcesHome(item)) return ExplainWithdrawal(panel, side);
     }
     return agreement >= 0 && agreement < AgreementKinds ? GetUIString(FirstAgreementMeaningText + agreement) : "";
@@ -485,7 +481,7 @@ void TellWhoseOffersLapse(const OfferRef& accepted) {
         names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[nation]);
     }
     if (names.empty()) return;
-    ShowNews(FormatText("%s: %s. %s", names, GetUIString(OfferLapsedText), GetUIString(AcceptanceEndsOthersText)),
+    ShowNews(FormatText("%s: %s. %s", names, GetUIString(LapsedText), GetUIString(AcceptanceEndsOthersText)),
              PaletteWarning, NewsOf::Us);
 }
 

@@ -28,24 +28,21 @@
 #include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
 enum {
-    CancelText = 1164,
     FirstSpyOptionText = 2927,
     StealingText = 2935,
     OwnNationText = 3093,
-    FirstSharedText = 3145,
-    SharingText = 3152,
     FirstSpyHeadingText = 3159,
     AnyTechnologyText = 3162,
     WePayText = 3165,
     AlliancePolicyText = 3201,
     DefconText = 3246,
-    PaymentsLastText = 3250,
     AllianceLastsText = 3251,
 };
 constexpr int SpyOptions[] = {0, 1, 2, 4, 5, 6, 3};  // bits; stealing stands next to what is stolen
@@ -196,7 +193,7 @@ void DrawAgreementCell(DiplomacyHover& hover, int other, int column, const Box& 
         Paint(!cell.marked ? Info_CheckBoxMissing : ending ? Info_CheckBoxReject : Info_CheckBoxAccept, box);
     if (!hovered) return;
     FinishLayer();
-    WritePlate(box.CentreX(), box.y - LineHeight(2) / 2, GetUIString(ending ? CancelText : cell.binding), 2,
+    WritePlate(box.CentreX(), box.y - LineHeight(2) / 2, GetUIString(ending ? AbandonText : cell.binding), 2,
                PaletteTitle);
     if (!ending) return;
     hover.agreementPlayer = other;
@@ -205,7 +202,7 @@ void DrawAgreementCell(DiplomacyHover& hover, int other, int column, const Box& 
 
 std::string GetAgreementHeading(int column) {
     if (column >= AgreementKinds) return GetUIString(WePayText + column - WePayColumn);
-    return FormatText(GetUIString(SharingText), GetUIString(FirstSharedText + column));
+    return FormatText(GetUIString(ShareText), GetUIString(FirstAgreementText + column));
 }
 
 float MeasureLongestWord(std::string_view text, int size) {

@@ -32,6 +32,7 @@
 #include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 
 using namespace hudkit;
@@ -45,7 +46,6 @@ enum {
     WarText = 3087,
     PartnershipText = 3088,
     AllianceText = 3139,
-    CeaseFireText = 3140,
     CeaseFireThenWarText = 4955,
     NoTalksText = 3243,
     NoTalksYetText = 4723,
@@ -84,7 +84,7 @@ std::string DescribeRelation(int player) {
     if (IsAtWarWith(LocalPlayer, player)) return GetUIString(WarText);
     if (!IsCeaseFireActive(LocalPlayer, player)) return GetUIString(PeaceText);
     const bool war = GetWarsToJoin(LocalPlayer).Has(player) || GetWarsToJoin(player).Has(LocalPlayer);
-    return FormatText(GetUIString(war ? CeaseFireThenWarText : CeaseFireText),
+    return FormatText(GetUIString(war ? CeaseFireThenWarText : TreatyText),
                       FormatWait(GetLocalPlayerState().CeaseFire[player] - displayWorld->tick, true));
 }
 

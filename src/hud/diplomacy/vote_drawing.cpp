@@ -7,18 +7,18 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "net/network_session.h"
 #include "players/votes.h"
 #include "state/player.h"
+#include "ui/hud_skin.h"
 #include "ui/label_button.h"
+#include "ui/texts.h"
 
 namespace {
 
 constexpr Color SoftBlue = Rgb(186, 216, 224), Sand = Rgb(194, 184, 115), VoteGreen = Rgb(37, 255, 69),
                 VoteRed = PaletteRed;
 constexpr int TextSize = 3, CountSize = 5;
-constexpr int YesText = 62, VoteNoText = 63;
 
 // How it stands: the result, or the time that is left.
 std::string GetStatus(const DiplomaticVote& vote, Color& color) {
@@ -74,8 +74,8 @@ float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choic
         int hovered = 0;
         const float buttonWidth = textWidth * 0.3f;
         DrawMenuButton(left, bottom + line * 0.3f, buttonWidth, YesText, false, hovered);
-        DrawMenuButton(left + buttonWidth * 1.2f, bottom + line * 0.3f, buttonWidth, VoteNoText, false, hovered);
-        choice = hovered == YesText ? 1 : hovered == VoteNoText ? -1 : 0;
+        DrawMenuButton(left + buttonWidth * 1.2f, bottom + line * 0.3f, buttonWidth, NoText, false, hovered);
+        choice = hovered == YesText ? 1 : hovered == NoText ? -1 : 0;
         bottom += line * 0.8f + std::max(line, static_cast<float>(GetSpriteHeight(SkinSpriteTable[Main2_Button_Left])));
     }
     return std::max(bottom - y, line * 3);

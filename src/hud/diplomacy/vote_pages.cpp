@@ -15,16 +15,14 @@
 #include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
 enum {
-    RenameAllianceText = 2897,
-    FirstPolicyText = 3176,
-    LeaveText = 3208,
-    BannedWeaponsText = 3239,
+    LeaveAllianceText = 3208,
     BannedTechnologiesText = 3240,
 };
 
@@ -47,7 +45,6 @@ bool IsBanned(const MissileType& missile) { return missile.ChosenInWorld.referen
 
 // What isn't being voted on yet.
 std::vector<PickEntry> ListProposals(int type) {
-    constexpr int TreatyText = 3140;
     std::vector<PickEntry> entries;
     for (const int subject : ListVoteSubjects(type, LocalPlayer)) {
         if (HasOpenVote(type, GetVotingAlliance(type, LocalPlayer), subject)) continue;
@@ -108,7 +105,7 @@ void DrawAllianceName(float x, float y, DiplomacyPanel& panel) {
     }
     const float width = Write(x, y, InCapitals(GetAllianceName(LocalPlayer)), NameSize, PaletteTitle);
     panel.hover.allianceName = Box{x, y, width, LineHeight(NameSize)}.HasMouse();
-    if (panel.hover.allianceName) WriteHint(x + width + Sx(24), y + LineHeight(NameSize) / 3, RenameAllianceText, Left);
+    if (panel.hover.allianceName) WriteHint(x + width + Sx(24), y + LineHeight(NameSize) / 3, RenameHintText, Left);
 }
 
 // Gives the y below it.
@@ -171,7 +168,7 @@ void DrawAlliancePage(const Box& page, DiplomacyPanel& panel) {
     }
     y = DrawProposalButtons(AllianceProposals, buttonsX, top, panel.hover);
     if (!(GetPermanentAllyMask(LocalPlayer) - PlayerSet(LocalPlayer)))
-        panel.hover.leaveAlliance = DrawTextButton(buttonsX, y, Sx(480), LeaveText, 0.85f);
+        panel.hover.leaveAlliance = DrawTextButton(buttonsX, y, Sx(480), LeaveAllianceText, 0.85f);
     DrawVoteList(GetVotesBox(page), AllianceVotes, panel);
     if (panel.proposal >= 0) DrawSubjectPicker(AllianceProposals, page, panel);
 }

@@ -29,19 +29,17 @@
 #include "rules/weapons/weapon_config.h"
 #include "state/technology.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
 enum {
-    DescribedRangeText = 384,
-    DescribedSpeedText = 387,
     UnitsText = 2070,
     AlsoNeedsText = 2071,
     NewLooksText = 2097,
     ImprovementsText = 2098,
-    DescribedLeastRangeText = 2695,
     StrengthText = 3580,
     WeaponsReachText = 3581,
     AgainstText = 3582,
@@ -50,8 +48,6 @@ enum {
     AllOfClassText = 3726,
     KindsOfClassText = 3727,
     StrengthByRepairText = 4653,
-    WeaponsToResearchText = 4720,
-    DescribedFlightText = 4912,
     WaitsForRoomText = 5190,
 };
 constexpr uint8_t OutOfReach = 3;
@@ -339,14 +335,13 @@ std::string NameTargets(const std::array<float, UnitClassCount>& reachByClass) {
 void AddFigures(Column& column, const UnitType& type, int player) {
     if (const MissileType* missile = type.CompanionMissile) {
         if (IsBannedByTreaty(missile)) column.AddText(GetUIString(BannedByTreatyText), 2, PaletteWarning);
-        column.AddValue(DescribedRangeText, GetProjectedValue(*missile, RangeProperty, player));
-        column.AddValue(DescribedLeastRangeText, GetProjectedValue(*missile, MinRangeProperty, player));
-        column.AddValue(DescribedSpeedText,
-                        GetProjectedValue(*missile, SpeedProperty, player) / GlobalMissileSpeedModifier);
+        column.AddValue(RangeText, GetProjectedValue(*missile, RangeProperty, player));
+        column.AddValue(LeastRangeText, GetProjectedValue(*missile, MinRangeProperty, player));
+        column.AddValue(SpeedText, GetProjectedValue(*missile, SpeedProperty, player) / GlobalMissileSpeedModifier);
         return AddLaunchers(column, *missile, player);
     }
-    column.AddValue(DescribedSpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
-    column.AddValue(DescribedFlightText, GetRange(type, player));
+    column.AddValue(SpeedText, GetSpeed(type, player) / GlobalSpeedModifier);
+    column.AddValue(FlightLengthText, GetRange(type, player));
     column.AddValue(StrengthText, GetPower(type, player));
     float farthest = 0;
     std::array<float, UnitClassCount> reachByClass{};
@@ -409,7 +404,7 @@ std::string NameWeaponsToResearch(const UnitType& type, int player, const Weapon
     }
     std::string names;
     for (const MissileType* weapon : unknown) names += (names.empty() ? "" : ", ") + NameOf(*weapon);
-    return names.empty() ? "" : FormatText(GetUIString(WeaponsToResearchText), names);
+    return names.empty() ? "" : FormatText(GetUIString(NotResearchedText), names);
 }
 
 void DrawTechnologyTooltip(Technology* technology, float x, float y, int player) {

@@ -26,6 +26,7 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
+#include "ui/texts.h"
 #include "units/hosting/hosting.h"
 
 using namespace hudkit;
@@ -33,7 +34,6 @@ using namespace hudkit;
 namespace {
 
 enum {
-    ExitText = 423,
     ProductionEfficiencyText = 2738,
     ComesWithText = 2739,
     CarriesText = 2740,
@@ -50,7 +50,6 @@ enum {
     NothingYetText = 3593,
     NothingToBuildText = 3594,
     NoMoreRoomText = 3739,
-    RoomTooFarText = 3751,
     NotUsableYetText = 4734,
 };
 constexpr int FlashTicks = 60;

@@ -22,13 +22,13 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
 enum {
-    UnavailableText = 2447,
     AvailableInText = 2851,
     TreeResearchText = 3018,
     FirstHintText = 3021,
@@ -164,7 +164,7 @@ class TreeView {
         };
         if (BannedInCurrentWorld(technology) || !IsObtainable(technology, player) ||
             (shop && shop->isForSale && !shop->isForSale(technology)))
-            return show(GetUIString(UnavailableText), 1, PaletteWarning);
+            return show(GetUIString(OffText), 1, PaletteWarning);
         if (const int64_t wait = MaxTicksUntilAvailable(technology); wait > 0)
             return show(FormatText(GetUIString(AvailableInText), FormatWait(wait, true)), 0, PaletteWarning);
         if (shop)

@@ -11,13 +11,13 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
 enum {
-    PeopleText = 2007,
     NowText = 2911,
     DeadText = 2912,
     DeadShareText = 2913,
@@ -66,7 +66,7 @@ void DrawCard(const City& city, const Box& card) {
     y += 1.5f * LineHeight(5);
 
     const std::pair<int, std::string> facts[FactCount] = {
-        {PeopleText, FormatCompactNumber(city.OriginalPopulation)},
+        {PopulationText, FormatCompactNumber(city.OriginalPopulation)},
         {NowText, FormatCompactNumber(city.Population.reference)},
         {DeadText, FormatCompactNumber(city.OriginalPopulation - city.Population.reference)},
         {DeadShareText, FormatText("%3.2f%%", 100 * (1 - GetShareLeft(city)))},

@@ -24,6 +24,7 @@
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "world/scenario_info.h"
 
 using namespace hudkit;
@@ -41,7 +42,6 @@ enum {
     ScoreHeading = 2088,
     RatingHeading = 2089,
     SurrenderedText = 2719,
-    FirstTabText = 2770,
     DestroyedCitiesText = 2910,
     VictoryText = 2883,
     DefeatText = 2884,

@@ -15,12 +15,13 @@
 #include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum { ChartFirstTabText = 2770, ThousandsText = 2779, TimeText = 2780, ChartRadiationText = 2781 };
+enum { ThousandsText = 2779, TimeText = 2780, ChartRadiationText = 2781 };
 enum Series { Radiation = 0, Population = 2, Megatons = 6, Science = 7 };
 
 using History = std::vector<HistoryPoint>;
@@ -137,7 +138,7 @@ void DrawReadout(const Axes& axes, const ResultsScreen& results) {
     const std::string lines[] = {
         FormatText("%s: %s", GetUIString(TimeText), FormatElapsedTicks(tick)),
         FormatText("%s: %d%%", GetUIString(ChartRadiationText), GetValueAt(GetRadiationHistory(), tick).value_or(0)),
-        FormatText("%s: %s", GetUIString(ChartFirstTabText + results.tab), FormatChartValue(results.tab, *nearest))};
+        FormatText("%s: %s", GetUIString(FirstTabText + results.tab), FormatChartValue(results.tab, *nearest))};
     float width = 0;
     for (const std::string& line : lines) width = std::max(width, TextWidth(line, 1));
     const float x = std::min(MouseX() + Sx(36), ScreenWidth() - width - Sx(24)),

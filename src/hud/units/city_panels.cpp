@@ -18,6 +18,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "ui/texts.h"
 #include "units/sieges/siege.h"
 
 using namespace hudkit;
@@ -25,9 +26,6 @@ using namespace hudkit;
 namespace {
 
 enum {
-    PopulationText = 2007,
-    ProductionShareText = 2092,
-    BesiegedByText = 2950,
     RegionPopulationText = 3025,
     FirstEconomyText = 3035,
     RecoversInText = 3247,
@@ -99,7 +97,7 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
     if (const int besieger = FindBesieger(region); besieger >= 0) {
         const Player& player = PlayerTable[besieger];
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
-        AddFact(panel, FormatText(GetUIString(BesiegedByText), "", name), player.CurrentColor, 0);
+        AddFact(panel, FormatText(GetUIString(FallsToText), "", name), player.CurrentColor, 0);
     } else if (const float threshold = CurrentMap->OccupationThreshold; region.IsOwned() && threshold > 0.5f) {
         const int taken = int(100 * GetShareHeld(region, GetTakerMask));
         if (taken > 0)
@@ -187,7 +185,7 @@ float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {
     AddLabelValueLine(panel, std::string(GetUIString(PopulationText)) + " ",
                       FormatCompactNumber(city.Population.reference));
     AddTextGap(panel);
-    AddLabelValueLine(panel, std::string(GetUIString(ProductionShareText)) + " ", FormatShare(GetOutputShare(city)));
+    AddLabelValueLine(panel, std::string(GetUIString(ProductionText)) + " ", FormatShare(GetOutputShare(city)));
     if (city.Marker.BadgeShown) {  // the number beside it
         AddTextGap(panel);
         AddLabelValueLine(panel, std::string(GetUIString(StrikeWorthText)) + " ",

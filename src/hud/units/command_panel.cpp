@@ -19,6 +19,7 @@
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
@@ -31,7 +32,7 @@
 namespace {
 
 enum {
-    NoText = -1,
+    IconAlone = -1,
     LaunchText = 2000,
     AttackText = 2004,
     MoveText = 2005,
@@ -41,13 +42,11 @@ enum {
     LoadAircraftText = 2067,
     NothingToLoadText = 2081,
     CancelOrdersText = 2090,
-    NoAmmunitionText = 2389,
     LoadingText = 2604,
     LoadWarheadsText = 2607,
     LoadForGuestsText = 2608,
     ReturnToHostText = 2697,
     RecallText = 3132,
-    CantMoveText = 3510,
     NoWeaponsText = 3540,
     CantFollowText = 3541,
     CantChangeHereText = 3542,
@@ -55,9 +54,7 @@ enum {
     HangarFullText = 3544,
     NoOrdersText = 3545,
     NobodyOutText = 3546,
-    NobodyAboardText = 3547,
     StillFollowsText = 3725,
-    AllAreOrderedText = 3803,
     RelocatesText = 3806,
     LoadsAloneText = 3807,
     CancelsAloneText = 4987,
@@ -180,9 +177,9 @@ constexpr ButtonRule ButtonRules[] = {
     {MoveButton, MoveText, Main2_IconMove, FindLockOfMove},
     {AttackButton, AttackText, Main2_IconAttack, FindLockOfAttack},
     {FollowButton, FollowText, Main2_IconFollow, FindLockOfFollow},
-    {StateUpButton, NoText, Main2_IconShiftUp, FindLockOfForm<&UnitType::HighState>, PressStateUpButton},
-    {StateDownButton, NoText, Main2_IconShiftDown, FindLockOfForm<&UnitType::LowState>, PressStateDownButton},
-    {ResupplyButton, NoText, Main2_IconAddMissiles, FindLockOfResupply, ResupplySelectedUnits},
+    {StateUpButton, IconAlone, Main2_IconShiftUp, FindLockOfForm<&UnitType::HighState>, PressStateUpButton},
+    {StateDownButton, IconAlone, Main2_IconShiftDown, FindLockOfForm<&UnitType::LowState>, PressStateDownButton},
+    {ResupplyButton, IconAlone, Main2_IconAddMissiles, FindLockOfResupply, ResupplySelectedUnits},
     {FillHostedButton, LoadAircraftText, Main2_IconAddAircraft, FindLockOfFilling, FillSelectedHosts},
     {StopButton, CancelOrdersText, Main2_IconCancelOrders, FindLockOfStop, StopSelectedUnits},
     {RecallButton, RecallText, Main2_IconReturnToBase, FindLockOfRecall, RecallForSelectedUnits},
@@ -190,8 +187,8 @@ constexpr ButtonRule ButtonRules[] = {
 
 // Of several locked for different reasons the one speaks that can be helped most easily.
 const Unit& ChooseSpeaker(const ButtonRule& rule, const std::vector<Unit*>& units) {
-    constexpr std::array BestFirst = {LoadsAloneText, CancelsAloneText,  RelocatesText,
-                                      LoadingText,    NothingToLoadText, NoAmmunitionText};
+    constexpr std::array<int, 6> BestFirst = {LoadsAloneText, CancelsAloneText,  RelocatesText,
+                                              LoadingText,    NothingToLoadText, NoAmmunitionText};
     return **std::ranges::min_element(
         units, {}, [&](const Unit* unit) { return std::ranges::find(BestFirst, rule.findLock(*unit)); });
 }
@@ -262,7 +259,7 @@ void FillCommandPanel(Unit& unit, HudPanelToggles& panel) {
     const std::vector<Unit*> units = selection.empty() ? std::vector{&unit} : selection;
     for (const ButtonRule& rule : ButtonRules) {
         PanelCommand& command = panel.commands[rule.button];
-        command.label = rule.text == NoText ? "" : GetUIString(rule.text);
+        command.label = rule.text == IconAlone ? "" : GetUIString(rule.text);
         command.icon = SkinSpriteTable[rule.icon];
         command.action = rule.action;
         command.locked = std::ranges::all_of(units, [&](const Unit* member) { return rule.findLock(*member) != 0; });

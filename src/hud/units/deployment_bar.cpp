@@ -26,6 +26,7 @@
 #include "ui/cursors.h"
 #include "ui/icon_button.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/motion.h"
@@ -48,7 +49,6 @@ enum {
     OneAtATimeText = 3716,
     SwapText = 3717,
     DeadlineText = 3718,
-    RoomTooFarText = 3751,
     EfficiencyMeaningText = 3592,
 };
 constexpr float SlotPitch = 1.1f;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 
 struct UnitType;
 

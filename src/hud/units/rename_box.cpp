@@ -8,6 +8,7 @@
 #include "state/player.h"
 #include "state/units/unit.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
 
@@ -93,7 +94,6 @@ void DrawRenameBox(RenameBox& box, const Box& place) {
     box.drawn = true;
     FinishLayer();
     RedrawTextField(box.field);
-    constexpr int NameOrEnterText = 3672;  // until then it takes all keys and clicks
     WriteHint(place.x, place.y - 1.6f * LineHeight(0), NameOrEnterText, Left);
 }
 

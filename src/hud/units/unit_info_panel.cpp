@@ -24,6 +24,7 @@
 #include "state/units/displays.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
@@ -37,8 +38,6 @@ using namespace hudkit;
 namespace {
 
 enum {
-    RangeText = 384,
-    SpeedText = 387,
     SatelliteRangeText = 2011,
     AttacksUnderWayText = 2093,
     ShowRangeText = 2360,

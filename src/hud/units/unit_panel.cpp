@@ -16,6 +16,7 @@
 #include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "units/hosting/unit_stock.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
@@ -30,7 +31,6 @@ enum {
     ConfigTitleText = 2061,
     LeaveOutText = 2834,
     TakeBackText = 2835,
-    RenameHintText = 2897,
     LeaveAllOutText = 2907,
     TakeAllBackText = 2908,
     ChooseConfigText = 3081,

@@ -14,6 +14,7 @@
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "state/units/unit.h"
+#include "ui/texts.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
@@ -23,19 +24,14 @@ using namespace hudkit;
 namespace {
 
 enum {
-    WeaponRangeText = 384,
-    WeaponSpeedText = 387,
     NotLoadedText = 2062,
-    LeastRangeText = 2695,
     AboardText = 2953,
     HeightText = 2980,
     GuidesWeaponsText = 2981,
     FindsLaunchesText = 2982,
     HearsSubmarinesText = 2983,
     SeesUnderIceText = 2984,
-    BannedText = 3238,
     AboardUntilThenText = 4735,
-    FlightLengthText = 4912,
 };
 constexpr float AnyHeight = 3000;
 
@@ -56,12 +52,12 @@ void AddMissileValues(InfoPanelBuilder& panel, const MissileType& missile) {
     auto valueOf = [&](int property) { return GetProjectedValue(missile, property, launcher); };
     if (const float height = valueOf(MaxElevationProperty); height > 0 && height < AnyHeight)
         AddNumberLine(panel, HeightText, height);
-    AddNumberLine(panel, WeaponRangeText,
+    AddNumberLine(panel, RangeText,
                   MovesByItself(*launcher->Type) ? GetEngagementRange(missile, launcher, nullptr, true, false)
                                                  : valueOf(RangeProperty));
     if (const float least = valueOf(MinRangeProperty); least > 0) AddNumberLine(panel, LeastRangeText, least);
     const float speed = valueOf(SpeedProperty) / GlobalMissileSpeedModifier;
-    if (missile.DrawStyle < MissileType::DrawLaser && speed > 0) AddNumberLine(panel, WeaponSpeedText, speed);
+    if (missile.DrawStyle < MissileType::DrawLaser && speed > 0) AddNumberLine(panel, SpeedText, speed);
 }
 
 // An armed guest of the type, or else one that a guest carries.
@@ -87,7 +83,7 @@ const Unit* FindPreferredGuest(const Unit& host, const UnitType& type) {
 void AddTypeValues(InfoPanelBuilder& panel, const UnitType& type) {
     const int owner = panel.unit->Owner;
     const float speed = GetSpeed(type, owner) / GlobalSpeedModifier, height = GetElevation(type, owner);
-    if (speed > 0) AddNumberLine(panel, WeaponSpeedText, speed);
+    if (speed > 0) AddNumberLine(panel, SpeedText, speed);
     if (type.Range > 0) AddNumberLine(panel, FlightLengthText, GetRange(type, owner));
     if (height >= 1 && height < AnyHeight) AddNumberLine(panel, HeightText, height);
 }
@@ -120,7 +116,7 @@ float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missil
     const float top = BeginPanel(panel);
     AddWindowColumn(panel, GetIconForPlayer(missile, panel.unit->Owner), [&] {
         if (!IsMissileTypeAllowed(missile)) {
-            AddTextLine(panel, GetUIString(BannedText), PaletteRed);
+            AddTextLine(panel, GetUIString(BannedByTreatyText), PaletteRed);
             AddGap(panel, 0.5f);
         }
         if (!missile.HideRange) AddMissileValues(panel, missile);
@@ -132,7 +128,7 @@ float BuildMissileTypeTooltip(InfoPanelBuilder& panel, const MissileType& missil
 float BuildRadarTypeTooltip(InfoPanelBuilder& panel, const RadarType& radar) {
     const float top = BeginPanel(panel);
     AddWindowColumn(panel, GetIconForPlayer(radar, panel.unit->Owner), [&] {
-        AddNumberLine(panel, WeaponRangeText, GetProjectedValue(radar, RangeProperty, panel.unit));
+        AddNumberLine(panel, RangeText, GetProjectedValue(radar, RangeProperty, panel.unit));
         if (const float height = GetProjectedValue(radar, MaxElevationProperty, panel.unit); height < AnyHeight)
             AddNumberLine(panel, HeightText, height);
         if (radar.PreciseTargeting) AddTextLine(panel, GetUIString(GuidesWeaponsText), InfoValueColour);

@@ -13,12 +13,12 @@
 #include "graph/pixels.h"
 #include "graph/sprite.h"
 #include "hud/hud_input.h"
-#include "hud/hud_skin.h"
 #include "net/own_account.h"
 #include "online/leaderboard.h"
 #include "online/player_rating.h"
 #include "online/user_management.h"
 #include "ui/event_pump.h"
+#include "ui/hud_skin.h"
 #include "ui/video_links.h"
 
 namespace {

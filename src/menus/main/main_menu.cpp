@@ -19,7 +19,6 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/sprite.h"
-#include "hud/hud_skin.h"
 #include "menus/game_data.h"
 #include "menus/main/campaign.h"
 #include "menus/main/decorations.h"
@@ -45,16 +44,17 @@
 #include "session/game_modes.h"
 #include "session/replay.h"
 #include "ui/event_pump.h"
+#include "ui/hud_skin.h"
 #include "ui/label_button.h"
 #include "ui/message_popup.h"
 #include "ui/sprite_button.h"
 #include "ui/text_field.h"
+#include "ui/texts.h"
 #include "ui/video_links.h"
 
 namespace {
 
 enum {
-    QuitText = 423,
     TutorialText = 1158,
     NewGameText = 1159,
     AboutText = 1160,
@@ -62,10 +62,8 @@ enum {
     LoadGameText = 1162,
     ContinueText = 1163,
     CannotWriteFolderText = 1172,
-    MultiplayerText = 2052,
     DemoText = 2362,
     MenuPasswordText = 2445,
-    OptionsText = 2451,
     AboutTheGameText = 3578,
     FirstLessonText = 3299,  // the later ones count down
 };
@@ -340,7 +338,7 @@ void MainMenuStruct::DrawColumnPage() {
     auto quit = [this] {
         if (SaveForResuming()) Close(true);
     };
-    DrawCornerButton(corner, "images/VM/exit.png", {"exit", QuitText, quit});
+    DrawCornerButton(corner, "images/VM/exit.png", {"exit", ExitText, quit});
 }
 
 void MainMenuStruct::DrawTilePage() {

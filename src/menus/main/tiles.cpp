@@ -11,19 +11,20 @@
 #include "graph/lazy_image.h"
 #include "graph/shader.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "menus/save_slots.h"
 #include "menus/screen_parts.h"
 #include "online/multiplayer.h"
 #include "online/tournament_games.h"
 #include "online/user_management.h"
 #include "session/game_modes.h"
+#include "ui/hud_skin.h"
 #include "ui/label_button.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 namespace {
 
-constexpr int MultiplayerTitle = 2052, SinglePlayerTitle = 3341;
+constexpr int SinglePlayerTitle = 3341;
 
 struct Tile {
     int name, description;
@@ -140,7 +141,7 @@ int DrawMultiplayerTiles(const ModeFan& fan) {
         DrawModeFan(progress, hovered);
     else
         DrawTile(HostGame, PlaceTile(1, 0), hovered);
-    DrawPageTitle(MultiplayerTitle);
+    DrawPageTitle(MultiplayerText);
 
     std::vector<int> buttons;
     if (HasCurrentTournament()) buttons.push_back(TournamentTile);

@@ -6,7 +6,6 @@
 #include "core/text/language.h"
 #include "core/threads/world_slot.h"
 #include "graph/color.h"
-#include "hud/hud_skin.h"
 #include "menus/menu_screen.h"
 #include "menus/options/display_change.h"
 #include "menus/options/options_screen.h"
@@ -16,13 +15,13 @@
 #include "session/journal/log.h"
 #include "state/player.h"
 #include "ui/check_box.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 
 namespace {
 
 enum {
-    PauseOnEventsText = 2385,
-    OptionsTitle = 2451,
     AutopauseTitle = 2785,
     FrameRateCapText = 3394,
     VerticalSyncText = 3395,
@@ -152,7 +151,7 @@ float GameplayOptionsDialog::DrawRows(Box area) {
 }
 
 void GameplayOptionsDialog::Draw() {
-    Box window = BeginWindow(MenuUnits(1000), MenuUnits(1400), GetUIString(OptionsTitle));
+    Box window = BeginWindow(MenuUnits(1000), MenuUnits(1400), GetUIString(OptionsText));
     Button(window.TakeBottom(MenuButtonHeight(), MenuUnits(32)).Centred(MenuUnits(300), MenuButtonHeight()), OkText,
            [this] { Close(true); });
     DrawMenuInset(window);

@@ -18,6 +18,7 @@
 #include "ui/check_box.h"
 #include "ui/message_popup.h"
 #include "ui/music.h"
+#include "ui/texts.h"
 
 namespace {
 
@@ -28,7 +29,6 @@ enum {
     DesktopModeText = 1272,
     BorderlessText = 1274,
     LanguageText = 1276,
-    OffText = 2447,
     OptionsTitleText = 2452,
     DisplayText = 2453,
     MonitorText = 2454,

@@ -3,6 +3,7 @@
 
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/color.h"
 #include "menus/setup/advanced_settings.h"
 #include "menus/setup/summary.h"
@@ -14,17 +15,15 @@
 #include "session/rule_editing.h"
 #include "state/map/map_settings.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 
 namespace {
 
 enum {
-    PauseTimeText = 2412,
     TimeToFinishText = 2437,
     CountdownText = 2441,
     PasswordText = 2442,
-    NothingText = 2443,
     LeastRatingText = 2473,
-    SecondsText = 2628,
     AutoDeployText = 2729,
     TeamText = 3242,
     FullProductionText = 3248,
@@ -119,7 +118,7 @@ void AdvancedSettingsDialog::DrawStartSliders(Box& column) {
                   {limits.MinPeaceTimer, limits.MaxPeaceTimer, limits.StepPeaceTimer}, FormatSetupTimer);
     SettingSlider(column, NoNukesTimerText, 3368, rules.NoNukesTimer,
                   {float(rules.PeaceTimer), limits.MaxNoNukesTimer, limits.StepNoNukesTimer}, FormatSetupTimer);
-    m_limitsHovered = Button(column.TakeTop(MenuButtonHeight(), MenuUnits(24)), LimitedWeaponsText,
+    m_limitsHovered = Button(column.TakeTop(MenuButtonHeight(), MenuUnits(24)), BannedWeaponsText,
                              Editing([this] { RunWeaponLimitsDialog(m_rules.DisabledMissiles); }));
 }
 
@@ -216,7 +215,7 @@ void AdvancedSettingsDialog::DrawPasswordRow(Box& column) {
     DrawMenuInset(m_passwordPlace);
     if (m_editedPlace == &m_passwordPlace) return;
     const std::string& password = Session.lobbyPassword;
-    DrawMenuText(m_passwordPlace, password.empty() ? GetUIString(NothingText) : password, 3,
+    DrawMenuText(m_passwordPlace, password.empty() ? GetUIString(UnsetText) : password, 3,
                  password.empty() && !hovered ? PaletteDim : MenuRowColor(hovered, false), TextAlign::Centre);
 }
 

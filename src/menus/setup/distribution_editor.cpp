@@ -6,7 +6,6 @@
 #include "graph/color.h"
 #include "hud/economy/description_panels.h"
 #include "hud/economy/research_tree.h"
-#include "hud/hud_skin.h"
 #include "menus/list_dialog.h"
 #include "menus/room_dialog.h"
 #include "menus/setup/dialogs.h"
@@ -22,6 +21,8 @@
 #include "session/rule_editing.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "ui/hud_skin.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 
 namespace {
@@ -31,9 +32,6 @@ enum {
     OfferText = 2409,
     ToTechnologiesText = 2410,
     ChooseForcesText = 2938,
-    SaveTitle = 3083,
-    LoadTitle = 3084,
-    UnusableDistributionText = 3360,
     ClearText = 3392,
 };
 constexpr int NoticeSize = 8;
@@ -74,7 +72,7 @@ void DistributionEditor::EveryFrame() {
 
 void DistributionEditor::RunDistributionPresetDialog(bool saving) {
     std::optional<PresetChoice> choice =
-        ChoosePresetFile({.title = GetUIString(saving ? SaveTitle : LoadTitle),
+        ChoosePresetFile({.title = GetUIString(saving ? SaveFileText : LoadFileText),
                           .asksForName = saving,
                           .firstEntry = GetUIString(saving ? NewPresetText : StandardPresetText),
                           .drawBehind = [this] { DrawBehind(); }},
@@ -92,7 +90,7 @@ void DistributionEditor::RunDistributionPresetDialog(bool saving) {
         });
         FitSideDistribution(m_setup, m_setup.SelectedSide, shop.lists);
     } else if (!file.Open(choice->path.c_str(), "rb") || !ReadDistributionPreset(file, m_setup, shop.lists)) {
-        ShowTimedMessage(GetUIString(UnusableDistributionText), NoticeSize)->background = true;
+        ShowTimedMessage(GetUIString(UnusableFileText), NoticeSize)->background = true;
     }
 }
 

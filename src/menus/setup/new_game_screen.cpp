@@ -21,10 +21,9 @@
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 
 namespace {
-
-enum { StartText = 2357, NewGameRulesText = 2414, OtherMapText = 2448, MapNameText = 2449, RegionsText = 2886 };
 
 class NewGameScreen : public MenuScreen {
   public:
@@ -153,7 +152,7 @@ int NewGameScreen::DrawSidesAndRules(Box column) {
 void NewGameScreen::DrawButtons(Box row) {
     const float gap = MenuUnits(12), width = std::floor((row.width - 2 * gap) / 3);
     Button(row.TakeLeft(width, gap), StartText, [this] { Close(true); });
-    Button(row.TakeLeft(width, gap), NewGameRulesText, [this] { EditRules(); });
+    Button(row.TakeLeft(width, gap), GameRulesText, [this] { EditRules(); });
     Button(row, CancelText, [this] { Close(false); });
 }
 

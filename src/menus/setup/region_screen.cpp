@@ -27,11 +27,12 @@
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "ui/tooltip.h"
 
 namespace {
 
-enum { UnassignedText = 2887, HelpText = 2889, RegionSaveTitle = 2893, RegionLoadTitle = 2894, RenameHintText = 2897 };
+enum { UnassignedText = 2887, HelpText = 2889, RegionSaveTitle = 2893, RegionLoadTitle = 2894 };
 constexpr int Nobody = -1;
 constexpr int LabelSize = 4;
 constexpr float MaxZoom = 8;
@@ -239,7 +240,7 @@ void RegionDistributionScreen::DrawRegionRow(Box row, Region& region) {
     row = row.Inset(MenuUnits(24), 0);
     if (hovered) {
         std::string share = FormatText("%3.1f%%", 100 * region.GetEconomy() / CurrentMap->StrongestHome);
-        const std::string named = FormatText("%s %s", GetUIString(EconomyText), share);  // if there is room
+        const std::string named = FormatText("%s %s", GetUIString(ProductionText), share);  // if there is room
         if (float(GetTextWidth(named, 1) + GetTextWidth(region.DisplayName, 3)) + MenuUnits(8) < row.width)
             share = named;
         DrawMenuText(row.TakeRight(float(GetTextWidth(share, 1)), MenuUnits(8)), share, 1, PaletteWhite);
@@ -258,7 +259,7 @@ float RegionDistributionScreen::DrawList(Box area) {
             DrawMenuText(area.TakeTop(MenuUnits(48)), NameOf(side), 4, ColourOf(side));
         }
         DrawMenuText(area.TakeTop(MenuUnits(40)),
-                     FormatText("%s %s", GetUIString(EconomyText), FormatSetupPercent(sums.economy[group])), 2,
+                     FormatText("%s %s", GetUIString(ProductionText), FormatSetupPercent(sums.economy[group])), 2,
                      PaletteSand);
         for (; region != regions.end() && ((*region)->Owner == side || side == Nobody); ++region)
             DrawRegionRow(area.TakeTop(MenuUnits(44)), **region);

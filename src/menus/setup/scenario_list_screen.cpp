@@ -8,9 +8,9 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "menus/main/campaign.h"
 #include "menus/menu_screen.h"
+#include "ui/hud_skin.h"
 
 namespace {
 

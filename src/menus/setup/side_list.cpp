@@ -5,25 +5,20 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/sprite.h"
-#include "hud/hud_skin.h"
 #include "menus/setup/side_widgets.h"
 #include "menus/setup/teams.h"
 #include "menus/setup/texts.h"
 #include "net/network_session.h"
 #include "online/player_rating.h"
 #include "players/player_names.h"
+#include "ui/hud_skin.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 
 namespace {
 
-enum {
-    ObserversText = 2361,
-    NoObserversText = 2440,
-    SideListRatingText = 2469,
-    RandomSideText = 2477,
-    ColourText = 3241
-};
+enum { NoObserversText = 2440, RandomSideText = 2477, ColourText = 3241 };
 constexpr int NameSize = 4, NoteSize = 2;
 
 void DrawBar(int set, const Box& row) {
@@ -71,8 +66,8 @@ void SideListDrawing::DrawPeer(Box& bar, int side) {
     DrawMenuSprite(SkinSpriteTable[IsSlotReady(side) ? Ready_Mark : NotReady_Mark],
                    bar.TakeRight(0.6f * bar.height, MenuUnits(12)));
     int rating = GetSlotBaseRating(side);
-    std::string text = rating == -1 ? GetUIString(AnyRatingText)
-                                    : FormatText(GetUIString(SideListRatingText), rating + ShownRatingBase);
+    std::string text =
+        rating == -1 ? GetUIString(AnyRatingText) : FormatText(GetUIString(RatingText), rating + ShownRatingBase);
     DrawMenuText(bar.TakeRight(float(GetTextWidth(text, NoteSize)), MenuUnits(12)), text, NoteSize, PaletteSand);
 }
 
@@ -106,7 +101,7 @@ float SideListDrawing::DrawObservers(Box row) {
     if (Hovers(row)) m_list.hoveredSide = PlayerCount;
     DrawBar(LocalPlayer < 0 ? Green_Line_Left : Transp_Line_Left, row);
     row = row.Inset(MenuUnits(20), 0);
-    DrawMenuText(row, GetUIString(m_setup.AllowObservers || Session.isHost ? ObserversText : NoObserversText), NameSize,
+    DrawMenuText(row, GetUIString(m_setup.AllowObservers || Session.isHost ? SpectatorText : NoObserversText), NameSize,
                  Hovers(row) ? PaletteHovered : PaletteDim);
     row.y += row.height;
     return row.height + m_gap + DrawMenuParagraph(row, ListObservers(), NoteSize, PaletteText);

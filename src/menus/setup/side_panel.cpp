@@ -20,17 +20,12 @@
 #include "session/distribution.h"
 #include "ui/input.h"
 #include "ui/label_button.h"
+#include "ui/texts.h"
 #include "ui/tooltip.h"
 
 namespace {
 
-enum {
-    PopulationText = 2007,
-    SidePanelRegionsText = 3254,
-    CitiesText = 3255,
-    NoForcesText = 3256,
-    ChooseLeaderText = 3257
-};
+enum { SidePanelRegionsText = 3254, CitiesText = 3255, NoForcesText = 3256, ChooseLeaderText = 3257 };
 constexpr float PortraitShape = 368.0f / 512;
 
 void DrawLeader(SetupScreenState& state, Box place, const Player& player) {
@@ -63,7 +58,7 @@ void DrawSideFigures(Box& column, const GameParameters& setup, int side) {
     };
     line(SidePanelRegionsText, std::to_string(sums.regions[side]));
     line(CitiesText, std::to_string(sums.cities[side]));
-    line(EconomyText, FormatSetupPercent(setup.EqualizeGDP ? 1 : sums.economy[side]));
+    line(ProductionText, FormatSetupPercent(setup.EqualizeGDP ? 1 : sums.economy[side]));
     line(PopulationText, FormatThousands(CountPeople(setup, sums, side)));
     column.TakeTop(MenuUnits(20));
     line(PointsLeftText, std::to_string(ShownPoints(setup.TotalPointsToDistribute - WorkingDistributionCost(setup))));

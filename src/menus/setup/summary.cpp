@@ -7,13 +7,13 @@
 #include "graph/color.h"
 #include "graph/fonts.h"
 #include "graph/text.h"
-#include "hud/hud_skin.h"
 #include "menus/screen_parts.h"
 #include "menus/setup/side_widgets.h"
 #include "menus/setup/texts.h"
 #include "rules/level_rules.h"
 #include "session/game_limits.h"
 #include "state/game_parameters.h"
+#include "ui/hud_skin.h"
 #include "ui/tooltip.h"
 
 namespace {

@@ -1,17 +1,14 @@
+#include "ui/texts.h"
 #pragma once
 
 // The UI texts that several set-up screens show.
 enum SetupText {
-    YesText = 62,
-    NoText = 63,
     MinutesAndSecondsText = 2046,
-    EconomyText = 2092,
     ScoringText = 2397,
     StartInAllianceText = 2401,
     PointsText = 2406,
     ContaminationText = 2413,
     NoneText = 2438,
-    AnyRatingText = 2468,
     AlliancesText = 2471,
     PeaceTimerText = 2813,
     NoNukesTimerText = 2815,
@@ -20,7 +17,6 @@ enum SetupText {
     NewPresetText = 2892,
     OccupationThresholdText = 2925,
     StandardPresetText = 3085,
-    LimitedWeaponsText = 3239,
     DifficultyText = 3253,
     TechLevelText = 3350,
     TechSharingText = 3410,

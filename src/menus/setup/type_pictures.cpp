@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <string>
 
-#include "hud/hud_skin.h"
 #include "rules/missiles/values.h"
 #include "rules/units/pictures.h"
 #include "state/technology.h"
+#include "ui/hud_skin.h"
 #include "ui/icon_button.h"
 
 static void DrawSlot(const Box& slot, const AtlasSprite* icon, int count, bool lit) {

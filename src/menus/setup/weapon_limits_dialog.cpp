@@ -8,11 +8,12 @@
 #include "menus/setup/type_pictures.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/pictures.h"
+#include "ui/texts.h"
 #include "ui/tooltip.h"
 
 namespace {
 
-enum { LimitsNothingText = 2443, LimitedText = 2902, AvailableText = 2903 };
+enum { LimitedText = 2902, AvailableText = 2903 };
 
 class WeaponLimitsDialog : public RoomDialog {
   public:
@@ -51,7 +52,7 @@ float WeaponLimitsDialog::DrawTypes(Box area, bool ofLimited) {
 
 void WeaponLimitsDialog::Draw() {
     m_hovered = nullptr;
-    Box window = BeginWindow(MenuUnits(1360), 0.75f * WholeScreen().height, GetUIString(LimitedWeaponsText));
+    Box window = BeginWindow(MenuUnits(1360), 0.75f * WholeScreen().height, GetUIString(BannedWeaponsText));
     const Box whole = window;
     AcceptCancelButtons(window);
     DrawListColumn(window.TakeLeft(MenuUnits(660), MenuUnits(40)), LimitedText, m_limitedList,
@@ -72,7 +73,7 @@ void DrawWeaponLimitsPreview(const MissileList& limited) {
     std::string names;
     for (const MissileLoadEntry& entry : limited)
         if (entry.type) names += (names.empty() ? "" : "\n") + std::string(GetShownName(*entry.type));
-    DrawTooltip({.text = names.empty() ? GetUIString(LimitsNothingText) : names,
+    DrawTooltip({.text = names.empty() ? GetUIString(UnsetText) : names,
                  .width = MenuUnits(512),
-                 .heading = std::string(GetUIString(LimitedWeaponsText)) + ":"});
+                 .heading = std::string(GetUIString(BannedWeaponsText)) + ":"});
 }

@@ -9,7 +9,6 @@
 #include "net/network_session.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
-#include "session/simulation_thread.h"
 #include "session/worlds.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"

@@ -31,6 +31,7 @@
 #include "state/units/unit_lookup.h"
 #include "ui/check_box.h"
 #include "ui/cursors.h"
+#include "ui/texts.h"
 #include "units/unit_queries.h"
 #include "warplan/view/plan_editing.h"
 
@@ -40,7 +41,7 @@ using hudkit::Sx, hudkit::Sy;
 
 constexpr int SlideFrames = 20;
 constexpr int GraceTicks = 25, GraceFrames = 10;
-constexpr int PauseOnEventsText = 2385, PauseOrLeaveOutText = 4655;
+constexpr int PauseOrLeaveOutText = 4655;
 constexpr int TextSize = 3;
 constexpr int NoEntry = -1;
 

@@ -38,6 +38,7 @@
 #include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
+#include "ui/texts.h"
 #include "ui/timed_message.h"
 #include "units/combat/weapon_choice.h"
 #include "units/orders/new_orders.h"
@@ -47,7 +48,7 @@
 
 namespace {
 
-constexpr int GameSavedText = 731, TrackingText = 3359;
+constexpr int TrackingText = 3359;
 constexpr int NoticeSize = 7;
 constexpr int SpeedCount = 4, GroupCount = 9, UnitCommandCount = 4;
 

@@ -21,6 +21,7 @@
 #include "session/view/game_loop.h"
 #include "state/game_parameters.h"
 #include "ui/message_popup.h"
+#include "ui/texts.h"
 
 namespace {
 
@@ -34,8 +35,6 @@ enum {
     StopWatchingText = 2717,
     GiveUpSideText = 2718,
     RestartTutorialText = 2730,
-    LeaveText = 3427,
-    StayText = 3428,
 };
 
 int CountActiveHumans() { return (GetActivePlayerMask() - GetActiveAIPlayerMask()).Count(); }

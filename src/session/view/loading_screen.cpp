@@ -21,15 +21,17 @@
 #include "graph/text.h"
 #include "net/network_frame.h"
 #include "seams/loading.h"
+#include "session/loading.h"
 #include "state/world_events.h"
 #include "ui/event_pump.h"
 #include "ui/message_popup.h"
+#include "ui/texts.h"
 
 void (*NetworkWaitBackground)();
 
 namespace {
 
-constexpr int LoadingText = 2354, PleaseWaitText = 2424;
+constexpr int LoadingText = 2354;
 constexpr int TitleSize = 6, MessageSize = 4, DetailSize = 1;
 
 std::string LastShown;
@@ -98,9 +100,9 @@ void ShowProgress(const char* message, const char* detail) {
 }
 
 void TellFailure(const char* reason) {
-    constexpr int ErrorTitleText = 1, CannotLoadText = 2870, ErrorInputPause = 30;  // UI ticks
+    constexpr int ErrorInputPause = 30;  // UI ticks
     ShowMessagePopup(std::string(GetUIString(CannotLoadText)) + reason, true);
-    MessagePopupState.title = GetUIString(ErrorTitleText);
+    MessagePopupState.title = GetUIString(ErrorText);
     MessagePopupState.okButton = true;
     MessagePopupState.blockUntil = UITick + ErrorInputPause;
 }

@@ -25,6 +25,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
+#include "ui/texts.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/city_strikes.h"
@@ -99,7 +100,7 @@ const Unit* FindTargetStruckInVain(const OrderPreview* attack) {
 
 // On a nation at peace an attack begins a war. At a place it depends on who is there.
 std::string WarnOfWar(const Orders& orders) {
-    constexpr int MeansWarText = 3515, HitMeansWarText = 3830;
+    constexpr int HitMeansWarText = 3830;
     const auto attack = std::ranges::find_if(orders, IsAttack);
     auto isKnownByHits = [](const OrderPreview* order) {
         return IsAttack(order) && !GetAttacker(*order).Type->DoesNotTriggerWarOnAttack;
@@ -181,7 +182,7 @@ std::string WarnOfHits(const Orders& orders) {
 // ---- Ways that end early ----
 
 std::string WarnOfLackOfFuel(const Orders& orders) {
-    constexpr int NoReturnText = 2028, NotAllReturnText = 4703, TurnsBackText = 3810;
+    constexpr int NotAllReturnText = 4703;
     const auto lost = std::ranges::count_if(orders, [](const OrderPreview* order) {
         return !(GoesSomewhere(order->orders.back()) && order->unit->Type->AutoReturn) && CannotReturn(*order);
     });
@@ -263,7 +264,6 @@ std::string WarnOfCitiesLeft(const Orders& orders) {
 }
 
 std::string ExplainNeededWar(const Unit& target) {
-    constexpr int NeedsWarText = 3736;
     const bool needsWar = FindTaking(LocalPlayer, target) == Taking::NeedsWar;
     return needsWar ? Phrase(NeedsWarText, PlayerTable[target.Owner].ResolvedName) : "";
 }
@@ -325,7 +325,6 @@ std::string WarnOfNuclearWeapons(const Orders& orders) {
 }
 
 std::string WarnOfBannedWeapons(const Orders& orders) {
-    constexpr int HoldsFireText = 3526;
     auto holdsFire = [](const OrderPreview* order) {
         const Unit& attacker = GetAttacker(*order);
         return IsAttack(order) && AreWeaponsBanned(attacker, attacker.Missiles, order->orders.back().target);

@@ -22,6 +22,7 @@
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "ui/texts.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"
@@ -41,7 +42,6 @@ enum {
     NoWeaponText = 2386,
     OutOfRangeText = 2387,
     TooCloseText = 2388,
-    NoAmmunitionText = 2389,
     NotPossibleText = 2390,
     NeedsLandText = 3500,
     NeedsWaterText = 3501,
@@ -52,7 +52,6 @@ enum {
     OwnUnitsText = 3506,
     JustPlacedText = 4904,
     NoProducerText = 3507,
-    CantMoveText = 3510,
     NoWayText = 3511,
     TooFarText = 3512,
     TreatyText = 3513,
@@ -60,20 +59,16 @@ enum {
     OutOfSightText = 3518,
     ReloadsText = 3519,
     ExitIsTakenText = 3525,
-    WeaponsBannedText = 3526,
     ForeignWaterText = 3528,
-    NobodyAboardText = 3547,
     WatersOfText = 3741,
     StandsThereText = 3800,
     NoRoomText = 3801,
     NoLandingText = 3802,
-    AllAreOrderedText = 3803,
     SwitchedOffText = 3804,
     NobodyToFollowText = 3805,
     CantFollowText = 3808,
     BesiegedText = 3859,
     AircraftAwayText = 3860,
-    NotResearchedText = 4720,
     FarFromSuppliesText = 4751,
     OnlyByHandText = 4880,
 };
@@ -301,7 +296,7 @@ std::string ExplainWait(const Unit& unit) {
     bool isAnyoneBanned = isBanned(unit), mayAnyoneStart = false;
     for (const HostedEntry& guest : unit.Hosted)
         if (!isCargo(guest) && mayStart(guest)) (isBanned(*guest.unit) ? isAnyoneBanned : mayAnyoneStart) = true;
-    if (isAnyoneBanned && !mayAnyoneStart) return GetUIString(WeaponsBannedText);
+    if (isAnyoneBanned && !mayAnyoneStart) return GetUIString(HoldsFireText);
     if (const std::string closed = mayAnyoneStart ? ExplainClosedLand(unit, unit.Position) : ""; !closed.empty())
         return FormatText(GetUIString(OnlyByHandText), closed);
     if (!std::ranges::all_of(unit.Hosted, isCargo)) return "";

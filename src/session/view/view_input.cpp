@@ -11,7 +11,6 @@
 #include "hud/hud_input.h"
 #include "render/map_camera.h"
 #include "seams/turns.h"
-#include "session/simulation_thread.h"
 #include "session/view/game_keys.h"
 #include "state/map/map_struct.h"
 #include "ui/event_pump.h"

@@ -7,7 +7,6 @@
 #include "core/ui_clock.h"
 #include "hud/economy/technology_icons.h"
 #include "hud/hud.h"
-#include "hud/hud_skin.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
 #include "hud/world_notices.h"
@@ -39,6 +38,7 @@
 #include "state/unit_responses.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
+#include "ui/hud_skin.h"
 #include "ui/message_popup.h"
 #include "warplan/view/plan_editing.h"
 

@@ -164,7 +164,7 @@ struct alignas(64) Unit {
     bool OnMap = true;  // false inside a host, in the reserve and after destruction
     bool Withdrawn = false;
     uint8_t State = 0;      // bit 0 chooses the attack situation
-    uint8_t KillFlags = 0;  // see KillFlag
+    uint8_t KillFlags = 0;  // an end that was ordered and what it is due to do, see KillFlag
     int32_t Owner = -1;
     UnitType* Type = nullptr;              // of a missile: the companion type
     ::MissileType* MissileType = nullptr;  // set for missiles alone

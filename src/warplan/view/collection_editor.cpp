@@ -8,6 +8,7 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "ui/skin_frame.h"
+#include "ui/texts.h"
 #include "units/selection_group.h"
 #include "warplan/view/panel_parts.h"
 
@@ -16,7 +17,6 @@ using namespace hudkit;
 namespace {
 
 enum {
-    PlayersText = 2618,
     OwnRegionsText = 3317,
     AnyRegionText = 3318,
     GroupsText = 3320,
@@ -122,7 +122,7 @@ void DrawColumns(SubPlanPanelState& state, const Box& area) {
         hover.area = &collection.Areas[*circle];
     DrawPlanButton(middle.x, middle.Bottom() + Sy(Gap), width, PickAreasButton, hover);
     if (targets) {
-        const float titleHeight = DrawPanelTitle(right.x, right.y, width, GetUIString(PlayersText), ColumnTitleSize);
+        const float titleHeight = DrawPanelTitle(right.x, right.y, width, GetUIString(NationsText), ColumnTitleSize);
         hover.player = MakeTargetPlayerChooser(subPlan).Draw(right.x + Sx(Gap), right.y + titleHeight + Sy(Gap),
                                                              width - 2 * Sx(Gap));
     } else if (auto group = DrawPickList(right, GroupsText, ListGroups(collection), state.groupList)) {

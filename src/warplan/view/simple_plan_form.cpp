@@ -5,20 +5,14 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "ui/slider.h"
+#include "ui/texts.h"
 #include "warplan/view/panel_parts.h"
 
 using namespace hudkit;
 
 namespace {
 
-enum {
-    FormAttackersText = 2615,
-    FormTargetsText = 2616,
-    FormPlayersText = 2618,
-    AnyRangeText = 2837,
-    RangeText = 2838,
-    KmText = 2839
-};
+enum { FormAttackersText = 2615, FormTargetsText = 2616, AnyRangeText = 2837, RangeText = 2838, KmText = 2839 };
 constexpr int TitleSize = 3;
 constexpr float SettingsWidth = 460, FieldGap = 32, RangeHeight = 150;
 constexpr float ShortestPlanRange = 1000, PlanRangeStep = 100;
@@ -86,7 +80,7 @@ void SimplePlanForm::Draw(float x, float y, SubPlanPanelState& state) const {
     m_targets.Draw(targetsX, DrawColumnTitle(targetsX, y, m_targets.Width(), FormTargetsText), state.hover);
 
     const PlayerChooser players = MakeTargetPlayerChooser(m_subPlan);
-    const float top = DrawColumnTitle(settingsX, y, Sx(SettingsWidth), FormPlayersText), inset = Sx(16);
+    const float top = DrawColumnTitle(settingsX, y, Sx(SettingsWidth), NationsText), inset = Sx(16);
     state.hover.player = players.Draw(settingsX + inset, top);
     DrawRange(m_subPlan.MaxPlanRange, settingsX + inset, top + players.Measure() + Sy(32),
               Sx(SettingsWidth) - 2 * inset, state);

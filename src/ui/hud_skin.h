@@ -6,7 +6,7 @@
 // The numbered elements of the interface skin. The skin file may give a name for its number.
 enum SkinElement : int {
 #define SKIN(name) name,
-#include "hud/skin_elements.inc"
+#include "ui/skin_elements.inc"
 #undef SKIN
     SkinElementCount
 };

@@ -1,4 +1,4 @@
-#include "hud/hud_skin.h"
+#include "ui/hud_skin.h"
 
 #include <algorithm>
 #include <map>
@@ -34,7 +34,7 @@ static std::map<std::string, NamedSprite> named;  // by name in capitals
 void RegisterHudSkinElementNames(Parser& reader) {
     static const char* const names[] = {
 #define SKIN(name) #name,
-#include "hud/skin_elements.inc"
+#include "ui/skin_elements.inc"
 #undef SKIN
     };
     for (int i = 0; i < SkinElementCount; i++) reader.AddConstant(names[i], i);

@@ -379,7 +379,7 @@ class Outcomes {
             !WarnsOfWar(shot) && !TellsOfOwnHits(shot))
             m_shotsAt[size_t(owner)] = {FreeMatch::Tick(), shot};
         if (!target || !IsPlayer(target->Owner) || TellsOfOwnHits(shot)) return;
-        if (IsFriend(target->Owner)) Complain("fires at a friend", shot);
+        if (IsFriend(target->Owner) && !WarnsOfWar(shot)) Complain("fires at a friend", shot);
         if (HasTreaty(target->Owner)) Complain("fires in spite of a treaty", shot);
         if (!IsFriend(target->Owner) && !m_atWar[size_t(target->Owner)] && !IsAtWarWith(LocalPlayer, target->Owner) &&
             !isAsked && !target->Type->DoesNotTriggerWarWhenAttacked)

@@ -358,6 +358,10 @@ TEST_F(Clicks, ShipsWhoseGunsHarmNoCityAreNotedAsHarmless) {
     EXPECT_EQ(city.Population.reference, people);
     EXPECT_TRUE(IsAtPeaceWith(LocalPlayer, city.Owner));
     EXPECT_TRUE(HasOrderOfKind(boat, otAttack, &target));
+
+    SetRelationInBothWorlds(city.Owner, RelationPartnership);
+    TheHud().toggles.open[AttackButton] = true;
+    EXPECT_NE(ReadWarningAt(city.Position, &target).find("war with"), std::string::npos) << CursorTooltip.line2;
 }
 
 TEST_F(Clicks, BeyondTheLastCruiseMissileLeaveTheShipWhereItIs) {

@@ -530,15 +530,6 @@ void DrawOrderPreviewRoute(const Unit& unit) {
     }
 }
 
-bool BeginsWarWith(int player) {
-    return IsPlayer(player) && !HasSurrendered(player) && IsAtPeaceWith(LocalPlayer, player) &&
-           !IsCeaseFireActive(LocalPlayer, player);
-}
-
-bool BeginsWar(const Unit* target) {
-    return target && !target->Type->DoesNotTriggerWarWhenAttacked && BeginsWarWith(target->Owner);
-}
-
 void OrderByLeftClick() {
     const std::string refusal = ExplainNoPreview();
     if (!refusal.empty()) AddFloatingIcon(CursorDisabled);

@@ -33,9 +33,7 @@ void ClearOrderPreview();
 void ForgetUnitInPreviews(const Unit& unit);
 void DrawOrderPreviewRoute(const Unit& unit);
 
-bool BeginsWarWith(int player);      // an attack on what belongs to it
-bool BeginsWar(const Unit* target);  // likewise on that
-void OrderByLeftClick();             // what is previewed
+void OrderByLeftClick();  // what is previewed
 void OrderByRightClick();
 
 // The command that sets down something that the unit carries, 0 without one. `deeper`: a guest's guest.

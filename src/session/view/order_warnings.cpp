@@ -68,6 +68,16 @@ const Unit& GetAttacker(const OrderPreview& attack) {
 
 // ---- War ----
 
+// An attack on what belongs to the player does.
+bool BeginsWarWith(int player) {
+    return IsPlayer(player) && !HasSurrendered(player) && IsAtPeaceWith(LocalPlayer, player) &&
+           !IsCeaseFireActive(LocalPlayer, player);
+}
+
+bool BeginsWar(const Unit* target) {
+    return target && !target->Type->DoesNotTriggerWarWhenAttacked && BeginsWarWith(target->Owner);
+}
+
 // An alliance that ends with the first blow.
 bool IsPartner(int player) {
     return IsPlayer(player) && IsAlliedWith(LocalPlayer, player) && !IsPermanentAllyOf(LocalPlayer, player);

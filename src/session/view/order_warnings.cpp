@@ -467,11 +467,11 @@ std::string TellOfNextLanding(const Orders& orders) {
 constexpr std::string (*Warnings[])(const Orders&) = {
     WarnOfWar,
     WarnOfHits,
+    WarnOfRelocations,
     WarnOfFullHost,
     WarnOfLackOfFuel,
     WarnOfCitiesLeft,
     WarnOfClosedLand,
-    WarnOfRelocations,
     WarnOfNuclearWeapons,
     WarnOfBannedWeapons,
     TellOfReturnToPlan,

@@ -1,5 +1,6 @@
 #include "rules/units/ground.h"
 #include "rules/units/values.h"
+#include "session/view/refusals.h"
 #include "unit_world.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
@@ -13,6 +14,14 @@ class Movement : public UnitWorld {
     static void Send(Unit& unit, float x, float y) {
         unit.Route->SetStraight(unit.Position, GlobePoint(x, y));
         unit.HeadingNormal = unit.TargetHeadingNormal = NormalizeVec3(unit.Route->steps.front().arc.normal);
+    }
+    static void GoThereAndOn(Unit& unit, const GlobePoint& there, const GlobePoint& on) {
+        Send(unit, there.mapX, there.mapY);
+        Route second;
+        second.SetStraight(there, on);
+        unit.Route->steps.push_back(second.steps.front());
+        unit.Route->total += second.total;
+        unit.Route->end = on;
     }
     static int StepsUntilArrival(Unit& unit, int most) {
         int steps = 0;
@@ -87,20 +96,12 @@ TEST_F(Movement, WhoOnlyTouchesAClosedBorderOnHisWayGoesOn) {
     PlayerTable[0].AI = false;
     world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;
     const GlobePoint start = tank.Position, beyond(0.5079f, 0.301f), goal(0.5077f, 0.302f);
-    auto go = [&](const GlobePoint& to) {
-        Send(tank, beyond.mapX, beyond.mapY);
-        Route back;
-        back.SetStraight(beyond, to);
-        tank.Route->steps.push_back(back.steps.front());
-        tank.Route->total += back.total;
-        tank.Route->end = to;
-    };
-    go(goal);
+    GoThereAndOn(tank, beyond, goal);
     StepsUntilArrival(tank, 20000);
     EXPECT_LT(DistanceKmToLocation(tank, goal), 1);
 
     world.peaceTimer = 1'000'000;
-    go(start);
+    GoThereAndOn(tank, beyond, start);
     for (int i = 0; i < 20000 && GetTerritoryOwner(tank) != 1; i++) StepAlongRoute(tank, Dt, false);
     EXPECT_EQ(GetTerritoryOwner(tank), 1);
     Unit& loaded = Add("Tank", 0, tank.Position.mapX, tank.Position.mapY);  // a save tells no more of him
@@ -109,6 +110,24 @@ TEST_F(Movement, WhoOnlyTouchesAClosedBorderOnHisWayGoesOn) {
         StepsUntilArrival(*unit, 2000);
         EXPECT_LT(DistanceKmToLocation(*unit, beyond), 30) << "nor does he get in there";
     }
+}
+
+TEST_F(Movement, WhoWaitsAtAClosedBorderSaysWhy) {
+    PlayerTable[0].AI = false;
+    world.players[0].CeaseFire[1] = world.players[1].CeaseFire[0] = 1000;
+    int held = 0;
+    for (int i = 0; i < 40; i++) {  // some ways just touch the land beyond, others lead too deep into it
+        Unit& tank = Add("Tank", 0, 0.5065f, 0.3f);
+        const float south = 4e-6f * float(i);
+        const GlobePoint beyond(i % 2 ? 0.5081f : 0.51f, 0.3001f + south), goal(0.5065f, 0.3002f + 2 * south);
+        tank.CurrentOrder = {InitMoveOrder(goal)};
+        GoThereAndOn(tank, beyond, goal);
+        StepsUntilArrival(tank, 600);
+        const bool isHeld = tank.CurrentOrder.front().opt.wayBlocked;
+        EXPECT_EQ(isHeld, !ExplainWait(tank).empty()) << i;
+        held += isHeld;
+    }
+    EXPECT_GT(held, 0);
 }
 
 TEST_F(Movement, PredictionsAgreeWithTheSteps) {

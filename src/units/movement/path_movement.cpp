@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
-#include <utility>
 
 #include "core/threads/world_slot.h"
 #include "net/messages/chat.h"
@@ -48,7 +46,6 @@ float GetStepSpeed(const Unit& unit, bool groupHold) {
 
 void StepOnSurface(Unit& unit, float speed, float dt) {
     if (unit.Type->Range > 0) unit.RangeLeft -= speed * dt;
-    unit.TargetHeadingNormal = CourseOf(unit.Route->steps.front());
     unit.Route->Advance(speed * dt * RadiansPerKm);
 }
 
@@ -99,33 +96,6 @@ GlobePoint GetRoutePlace(const Route& route) {
     const Vec3& place = route.steps.empty() ? route.end.vector : route.steps.front().arc.start;
     return place == route.start.vector ? route.start : GlobePoint(place);
 }
-
-// A route as it was before a step. Few steps use up more than a part of the first arc.
-class RouteBefore {
-  public:
-    RouteBefore(const Route& route, float travel) : m_start(route.start), m_total(route.total) {
-        const GreatCircleArc& first = route.steps.front().arc;
-        if (first.angle > travel && route.total > travel)
-            m_first = first;
-        else
-            m_whole = route;
-    }
-    void Restore(Route& route) {
-        if (m_whole) {
-            route = std::move(*m_whole);
-            return;
-        }
-        route.start = m_start;
-        route.total = m_total;
-        route.steps.front().arc = m_first;
-    }
-
-  private:
-    GlobePoint m_start;
-    float m_total;
-    GreatCircleArc m_first;
-    std::optional<Route> m_whole;
-};
 
 void NoteBlockedWay(Unit& unit, bool blocked) {
     if (unit.CurrentOrder.empty()) return;
@@ -213,30 +183,25 @@ void StepAlongRoute(Unit& unit, float dt, bool groupHold) {
     int unitClass = unit.Type->UnitClass;
     bool surface = unitClass != AirborneClass && unitClass != MissileClass && unitClass != HighMissileClass &&
                    unitClass != SubwaterMissileClass;
-    auto advance = [&] {
-        if (surface)
-            StepOnSurface(unit, speed, dt);
-        else
-            StepInTheAir(unit, speed, dt);
-        return GetRoutePlace(*unit.Route);
-    };
-    GlobePoint next;
-    if (!MayBeStopped(unit)) {
-        next = advance();
-        NoteBlockedWay(unit, false);
-    } else {
+    if (surface) unit.TargetHeadingNormal = CourseOf(unit.Route->steps.front());
+    if (MayBeStopped(unit)) {
         // Those who may not cross borders in peace stay where they are, and know it.
-        RouteBefore before(*unit.Route, speed * dt * RadiansPerKm);
-        next = advance();
-        const bool blocked = IsMoveBlocked(unit, unit.Position, next);
-        if (blocked) before.Restore(*unit.Route);
+        Vec3 ahead;
+        unit.Route->PointAtLength(speed * dt * RadiansPerKm, ahead);
+        const bool blocked = IsMoveBlocked(unit, unit.Position, GlobePoint(ahead));
         NoteBlockedWay(unit, blocked);
         if (blocked) return;
         TellOfWayBesideTheDead(unit);
+    } else {
+        NoteBlockedWay(unit, false);
     }
+    if (surface)
+        StepOnSurface(unit, speed, dt);
+    else
+        StepInTheAir(unit, speed, dt);
 
     const GlobePoint left = unit.Position;
-    SetPosition(unit, next);
+    SetPosition(unit, GetRoutePlace(*unit.Route));
     unit.Route->start = unit.Position;
     unit.Route->stale = false;
     if (IsFlyingClass(unitClass)) return;

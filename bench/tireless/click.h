@@ -163,9 +163,9 @@ class ClickJudge {
     void JudgeStrike(const Unit& host, const Unit& guest, const Unit& target) const {
         const int owner = target.Owner;
         const bool isAtPeace = IsPlayer(owner) && IsAtPeaceWith(LocalPlayer, owner) && !HasTreaty(owner);
-        const bool besieges = Besieges(guest) && target.Type->TimeToOccupyMult > 0;
-        if (isAtPeace && !guest.Type->DoesNotTriggerWarOnAttack && !HasSurrendered(owner) && !besieges &&
-            HasWeaponAgainst(guest, target) && !WarnsOfWar(click.pointer.text) && !WarnsOfWar(click.answer.text))
+        if (isAtPeace && !guest.Type->DoesNotTriggerWarOnAttack && !HasSurrendered(owner) &&
+            !GoesToTake(guest, target) && HasWeaponAgainst(guest, target) && !WarnsOfWar(click.pointer.text) &&
+            !WarnsOfWar(click.answer.text))
             Complain("launches at who is at peace, and nothing said so", GetDisplayName(host) + " after " + click.how);
     }
 

@@ -40,7 +40,7 @@ struct AttackOrder {
 struct Shot {
     int64_t tick;
     GlobePoint aim;
-    std::string what;
+    std::string what;  // empty when the unit chose its target itself: who stands beside an enemy forgives that
 };
 
 // At a unit of who is at peace, as it seems: what units do is told before the war that begins in the same tick.
@@ -368,7 +368,7 @@ class Outcomes {
                                  (attack    ? attack->how
                                   : isAsked ? last->second
                                             : "unasked");
-        m_shots.push_back({FreeMatch::Tick(), aim, shot});
+        m_shots.push_back({FreeMatch::Tick(), aim, attack ? shot : ""});
         if (target ? target->MissileType != nullptr : attack && attack->target) return;  // who is gone by now
         const int owner = target ? target->Owner : GetTerritoryOwnerAt(aim.mapX, aim.mapY);
         // Aircraft that meet away from their own lands may fight in peace.
@@ -397,7 +397,7 @@ class Outcomes {
     }
     void JudgeKilling(const Unit& city, int killed) {
         const Shot* shot = FindShotAt(city);
-        if (!shot || TellsOfOwnHits(shot->what)) return;
+        if (!shot || shot->what.empty() || TellsOfOwnHits(shot->what)) return;
         const std::string what = std::to_string(killed) + " in " + NameOf(city) + ", " + shot->what;
         if (IsFriend(city.Owner) && !WarnsOfHits(what, city.Owner)) Complain("kills people of a friend", what);
         if (HasTreaty(city.Owner)) Complain("kills people in spite of a treaty", what);

@@ -18,6 +18,7 @@
 #include "units/hosting/hosting.h"
 #include "units/owners.h"
 #include "units/placement.h"
+#include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
@@ -54,7 +55,7 @@ int GetTerritoryOwner(const Unit& unit) {
         cached = CurrentMap ? static_cast<int16_t>(unit.Territory.GetOwnerAt(CurrentMap->OwnershipRaster,
                                                                              unit.Position.mapX, unit.Position.mapY))
                             : int16_t(0);
-    if (cached != NoOwner || unit.Type->OccupationRadius <= 0 || IsPeaceTimerActive()) return cached;
+    if (cached != NoOwner || !Besieges(unit) || IsPeaceTimerActive()) return cached;
     // Those who can take land see whose land it is even where the raster shows nobody, as on a coast.
     const Region* region = GetRegion(unit);
     if (!region || !region->IsOwned()) return NoOwner;
@@ -142,7 +143,7 @@ bool CanOperateAsType(const Unit& unit, const UnitType& type) {
 }
 
 static bool IsBlockedByOccupier(const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
-    if (unit.Type->OccupationRadius <= 0 || unit.IsAmongFriends) return false;
+    if (!Besieges(unit) || unit.IsAmongFriends) return false;
     return std::ranges::any_of(unit.PotentialBlockers, [&](const UnitRefNode& node) {
         const Unit* blocker = node.unit;
         if (!blocker || !IsOperational(*blocker) || IsAlliedWith(unit.Owner, blocker->Owner)) return false;
@@ -160,8 +161,7 @@ static bool StopsAtBorders(const Unit& unit) {
 
 bool MayBeStopped(const Unit& unit) {
     if (unit.Type->CanCrossBorderDuringPeaceTime || IsFlyingClass(unit.Type->UnitClass)) return false;
-    return StopsAtBorders(unit) ||
-           (unit.Type->OccupationRadius > 0 && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
+    return StopsAtBorders(unit) || (Besieges(unit) && !unit.IsAmongFriends && !unit.PotentialBlockers.empty());
 }
 
 static bool IsClosedTo(const Unit& unit, const GlobePoint& point) {

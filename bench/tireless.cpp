@@ -80,6 +80,7 @@ class TirelessPlayer {
         outcomes.NoteMood();  // the change takes some time, and shots that fly already hit meanwhile
         const std::string mood = forces.ChangeMood(TheComplaints.click == 1);
         outcomes.NoteMood();
+        outcomes.ForgetWhatIsReplaced();  // nobody goes on against who is a friend now
         if (options.tell) std::puts(mood.c_str());
     }
 

@@ -72,11 +72,7 @@ class Outcomes {
     void Watch() {
         std::erase_if(m_promises, [&](Promise& promise) { return IsSettled(promise); });
         m_promises.splice(m_promises.end(), m_landed);
-        for (int other = 0; other < PlayerCount; other++)
-            if (other != LocalPlayer && IsAtWarWith(LocalPlayer, other) &&
-                !std::exchange(m_atWar[size_t(other)], true) && GetWarBegin(other) > m_shotsAt[size_t(other)].first &&
-                FreeMatch::Tick() - m_shotsAt[size_t(other)].first < 2 * Minute)
-                Complain("a war begins unasked", m_shotsAt[size_t(other)].second);
+        for (int other = 0; other < PlayerCount; other++) m_atWar[size_t(other)] |= IsAtWarWith(LocalPlayer, other);
         for (const UnaskedShot& shot : std::exchange(m_unasked, {}))
             if (!IsAtWarWith(LocalPlayer, shot.owner) || GetWarBegin(shot.owner) > shot.tick)
                 Complain("fires unasked at who is at peace", shot.what);
@@ -334,8 +330,16 @@ class Outcomes {
             if (entry.code == OrdersDoneEvent && entry.about.value == GivenUpByPeace && entry.about.unit &&
                 IsMobile(*entry.about.unit->Type) && FindsAWayHome(*entry.about.unit))
                 Complain("given up, though there is a way home", "\"" + entry.text + "\"");
+            if (entry.code == WarBegunEvent) JudgeWar(WarBeginning::OfValue(entry.about.value), entry.text);
         }
         m_journalRead = FreeMatch::Tick();
+    }
+
+    // Others declare it for reasons of their own.
+    void JudgeWar(const WarBeginning& war, const std::string& news) const {
+        const auto& [tick, shot] = m_shotsAt[size_t(war.whose)];
+        if (war.cause == WarBeginning::AttackedByUs && FreeMatch::Tick() - tick < 2 * Minute)
+            Complain("a war begins unasked", "\"" + news + "\" " + shot);
     }
 
     // ---- Shots ----

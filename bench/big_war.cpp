@@ -28,7 +28,7 @@
 #include "menus/save_games.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/unit_creation.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
 #include "players/votes.h"

@@ -8,7 +8,7 @@
 #include "net/messages/events.h"
 #include "net/messages/player_settings.h"
 #include "net/messages/scripts.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "online/rejoining.h"
 #include "players/land/ownership_jobs.h"
 #include "rules_of_play.h"

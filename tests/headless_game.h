@@ -15,6 +15,7 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "headless_steps.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"

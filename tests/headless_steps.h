@@ -12,7 +12,7 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "net/messages/unit_creation.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "players/land/ownership_jobs.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"

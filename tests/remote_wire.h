@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/memory/bit_stream.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"

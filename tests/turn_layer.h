@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "core/memory/bit_stream.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_layer.h"
 #include "net/network_session.h"

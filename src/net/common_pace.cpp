@@ -6,6 +6,7 @@
 #include "core/clock.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/network_layer.h"

@@ -1,3 +1,5 @@
+#include "net/message_delivery.h"
+
 #include <algorithm>
 #include <deque>
 #include <limits>

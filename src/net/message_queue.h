@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "net/messages/message_form.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 
 class BitStream;
 struct Unit;
@@ -49,13 +49,6 @@ bool IsMessageWaiting(Test isMeant) {
 
 // Whether this process has asked for something with such a message about the unit, and the answer hasn't counted yet.
 bool IsAnswerAwaited(int id, const Unit& unit);
-
-// ---- Ways out of this process ----
-void BroadcastMessage(BitStream& stream);  // to all, and into the own queue where the game is decided
-size_t CountToldBytes();                   // by the calling thread, with what each message takes besides
-void SendToHost(const BitStream& stream);
-void SendToPeer(uint64_t peerId, BitStream& stream);
-void DispatchMessage(const uint8_t* bytes, size_t length, uint64_t senderPeerId);
 
 // Requests of threads that may not touch the head world wait here for the main thread.
 void RunWaitingRequests();

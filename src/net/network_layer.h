@@ -1,7 +1,8 @@
 #pragma once
-
 #include <cstdint>
 #include <string>
+
+#include "net/message_delivery.h"
 
 class BitStream;
 

@@ -10,7 +10,7 @@
 #include "core/memory/deep_ptr.h"
 #include "core/threads/relaxed.h"
 #include "net/chat_log.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "state/unit_type_list.h"
 
 class NetworkLayerLib;

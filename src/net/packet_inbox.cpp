@@ -1,5 +1,6 @@
 #include "net/packet_inbox.h"
 
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "net/sender_account.h"

@@ -20,4 +20,4 @@
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
 #include "net/messages/votes.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"

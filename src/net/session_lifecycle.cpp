@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "core/memory/bit_stream.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
 #include "net/messages/peer_forms.h"

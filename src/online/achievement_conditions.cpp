@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "online/player_stats.h"
 #include "players/economy/statistics.h"
 #include "rules/achievement_names.h"

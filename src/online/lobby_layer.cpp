@@ -12,6 +12,7 @@
 #include "core/text/language.h"
 #include "core/text/text.h"
 #include "core/threads/thread_settings.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "online/lobby_data.h"

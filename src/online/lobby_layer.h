@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "net/message_delivery.h"
 #include "net/network_layer.h"
 #include "net/packet_inbox.h"
 #include "net/packets.h"

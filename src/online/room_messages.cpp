@@ -9,6 +9,7 @@
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "net/game_info.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/peer_forms.h"

@@ -24,7 +24,7 @@ void NoteBlastOnLand(int player, int attacker, const GlobePoint& place, const Un
     const bool allied = IsAlliedWith(player, attacker);
     const bool betrayed = IsHostileStrikePossible(player, attacker) && target && target->Owner == player;
     if (allied ? !betrayed : IsInAttackersBitscale(player, attacker)) return;
-    RegisterNuclearAttacker(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
+    NoteAttackingPlayer(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
     if (allied) PunishTreason(attacker, player);
 }
 
@@ -35,7 +35,7 @@ void AnswerNuclearStrike(int player, int attacker, const GlobePoint& place, cons
     bool allied = IsAlliedWith(player, attacker), atWar = IsAtWarWith(player, attacker);
     if (atWar && IsInAttackersBitscale(player, attacker)) return;
     if (allied && !target) return;
-    RegisterNuclearAttacker(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
+    NoteAttackingPlayer(player, attacker, true, GetRegionIndexAt(place.mapX, place.mapY));
     if (allied)
         PunishTreason(attacker, player);
     else if (!atWar && PlayerTable[player].AI && !IsCeaseFireActive(player, attacker))

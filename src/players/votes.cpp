@@ -9,7 +9,7 @@
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/votes.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"

@@ -4,6 +4,7 @@
 
 #include "core/log.h"
 #include "core/text/text.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/pause.h"
 #include "script/script_set.h"

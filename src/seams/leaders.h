@@ -31,7 +31,7 @@ void OnRegionWon(int player, int region);
 void OnRegionLost(int player);
 void ResetAIPlanPointReferences();  // before the places are sorted by new owners
 
-void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region);
+void NoteAttackingPlayer(int player, int attacker, bool postEvent, int region);
 void RecordDefenceKill(int player, const Unit& killer, const Unit& lost);
 void RecordSightedDefence(int player, const Unit& unit);
 void ClearBlockedZones(int player, uint32_t typeMask);  // its zones forget these types: bit n stands for number n + 1

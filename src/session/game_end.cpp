@@ -7,7 +7,7 @@
 #include "net/messages/departure.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/ratings.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/economy/economy.h"
 #include "rules/units/values.h"

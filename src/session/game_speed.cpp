@@ -6,7 +6,7 @@
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "seams/turns.h"
 #include "state/game_parameters.h"

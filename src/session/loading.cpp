@@ -19,7 +19,7 @@
 #include "core/ui_clock.h"
 #include "nav/path_workers.h"
 #include "net/message_queue.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/economy/statistics.h"
 #include "players/land/ownership_jobs.h"

@@ -3,7 +3,7 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_supply.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -10,7 +10,7 @@
 #include "core/text/text.h"
 #include "core/text/text_format.h"
 #include "core/threads/world_slot.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "state/map/region.h"
 #include "state/player.h"

@@ -1,6 +1,7 @@
 // Other programs and old replays read these bytes.
 
 #include "headless_game.h"
+#include "net/message_delivery.h"
 #include "net/messages/chat.h"
 #include "net/messages/departure.h"
 #include "net/messages/heartbeat.h"

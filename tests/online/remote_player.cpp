@@ -10,6 +10,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/text_format.h"
 #include "menus/save_games.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/construction.h"

@@ -2,6 +2,7 @@
 
 #include "ai/diplomacy/computer_votes.h"
 #include "headless_game.h"
+#include "net/message_delivery.h"
 #include "net/messages/diplomacy.h"
 #include "net/messages/kinds.h"
 #include "net/messages/votes.h"

@@ -13,7 +13,7 @@
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
 #include "net/messages/votes.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "players/alliance_members.h"
 #include "players/economy/economy.h"
 #include "players/offers.h"

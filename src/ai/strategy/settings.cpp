@@ -141,7 +141,7 @@ void SetForcedDefenceRegion(int player, int region, bool remove) {
 }
 
 // Computer players who are allied with the victim take it as an attack on them too.
-void RegisterNuclearAttacker(int player, int attacker, bool postEvent, int region) {
+void NoteAttackingPlayer(int player, int attacker, bool postEvent, int region) {
     if (postEvent) PostNuclearAttackEvent(player, attacker, region);
     if (!AddAttacker(player, attacker)) return;
     for (int ally = 0; ally < PlayerCount; ally++)

@@ -209,7 +209,7 @@ template <class Message>
 void AnswerMessage(BitStream& stream, const MessageSender& sender) {
     Message message;
     if (!ReadFromStart(message, stream, &sender)) {
-        if constexpr (requires { Message::Handler; }) return NoteUselessRequest(Message::Id, Message::Handler);
+        if constexpr (requires { Message::NameInLog; }) return NoteUselessRequest(Message::Id, Message::NameInLog);
         return NoteUselessRequest(Message::Id, nullptr);
     }
     if constexpr (requires { message.Allows(0); })

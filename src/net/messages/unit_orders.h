@@ -13,7 +13,7 @@
 
 struct UnitOrders {
     static constexpr GameMessageId Id = ID_UNIT_SET_ORDER;
-    static constexpr const char* Handler = "HandleUnitOrderRequest";
+    static constexpr const char* NameInLog = "HandleUnitOrderRequest";
     Unit* unit = nullptr;
     bool forgetsAttackers = false;
     const OrderList* wanted = nullptr;  // what is written; without, the unit's own list

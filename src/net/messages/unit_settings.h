@@ -66,7 +66,7 @@ struct SetAutoFlags {
 
 struct SetUnitState {
     static constexpr GameMessageId Id = ID_UNIT_UPDATE_STATE;
-    static constexpr const char* Handler = "HandleUnitUpdateStateRequest";
+    static constexpr const char* NameInLog = "HandleUnitUpdateStateRequest";
     Unit* unit = nullptr;
     uint8_t state = 0;
 

@@ -10,7 +10,7 @@ struct WeaponConfig;
 
 struct ChooseWeapons {
     static constexpr GameMessageId Id = ID_UNIT_SET_WEAPON_CONFIG;
-    static constexpr const char* Handler = "HandleUnitSetWeaponConfigRequest";
+    static constexpr const char* NameInLog = "HandleUnitSetWeaponConfigRequest";
     bool counted = false;
     Unit* unit = nullptr;
     UnitType* guests = nullptr;  // that arm for it, null: the unit itself
@@ -29,7 +29,7 @@ struct ChooseWeapons {
 
 struct RefillStores {
     static constexpr GameMessageId Id = ID_UNIT_REFILL_STORAGE;
-    static constexpr const char* Handler = "HandleUnitRefillStorageRequest";
+    static constexpr const char* NameInLog = "HandleUnitRefillStorageRequest";
     bool counted = false;
     Unit* unit = nullptr;
 
@@ -45,7 +45,7 @@ struct RefillStores {
 
 struct RefillUnit {
     static constexpr GameMessageId Id = ID_UNIT_REFILL;
-    static constexpr const char* Handler = "HandleUnitRefillRequest";
+    static constexpr const char* NameInLog = "HandleUnitRefillRequest";
     Unit* unit = nullptr;
     bool mode = false;
     bool refreshDisplay = false;

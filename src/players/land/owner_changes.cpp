@@ -57,11 +57,11 @@ int ApplyRegionOwnerChange(Region& region, int owner, const OwnershipMapJob& job
     if (job.setsOriginalOwner)
         region.OriginalOwner = region.Owner;
     else
-        Happened.regionChangesHands(region, oldOwner, job.hasList);
-    region.OccupiedSince = IsAtHome(region, job.hasList) ? -1 : GetCurrentWorld()->tick;
+        Happened.regionChangesHands(region, oldOwner, job.ceded);
+    region.OccupiedSince = IsAtHome(region, job.ceded) ? -1 : GetCurrentWorld()->tick;
     ResetLabelsOf(oldOwner);
     ResetLabelsOf(region.Owner);
-    TellStrategies(region, oldOwner, job.hasList);
+    TellStrategies(region, oldOwner, job.ceded);
     return oldOwner;
 }
 
@@ -208,7 +208,7 @@ void ChangeRegionOwners(const OwnershipMapJob& job, std::unique_ptr<EncodedMapRa
     InstallOwners(*CurrentMap, std::move(raster));
     if (headWorld) GoRoundClosedLand(changed);
 
-    if (!job.hasList) {
+    if (!job.ceded) {
         for (auto [region, oldOwner] : changed) PostRegionOwnerEvent(*region, oldOwner);
     } else if (headWorld) {
         WithdrawFromGivenLand(changed);

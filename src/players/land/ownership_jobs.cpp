@@ -12,7 +12,7 @@
 #include "net/messages/departure.h"
 #include "net/messages/kinds.h"
 #include "net/messages/map.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/land/owner_changes.h"
 #include "seams/land.h"
@@ -165,7 +165,7 @@ void BringBackNewOwners() {
     lock.unlock();
     PlayerSet returning;
     for (auto [region, owner] : job.changes)
-        if (job.hasList && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) returning.Add(owner);
+        if (job.ceded && owner >= 0 && owner < PlayerCount && !PlayerTable[owner].Active) returning.Add(owner);
     for (int player : returning) QueueSideChange(player, SideChange::Returns);
 }
 
@@ -203,7 +203,7 @@ void SetPendingOwnershipJob(OwnershipMapJob job) {
 
 void StepOwnershipMapJobs() {
     if (std::optional<OwnershipMapJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
-        if (job->hasList)
+        if (job->ceded)
             Tell(RegionsChangeHands{.changes = job->changes, .alsoOriginal = job->setsOriginalOwner});
         else
             Tell(RegionsChangeHands{job->changes[0].first, static_cast<uint8_t>(job->changes[0].second)});
@@ -297,9 +297,9 @@ static void Exchange(BitExchange form, OwnershipMapJob& job) {
     };
     std::vector further(job.changes.begin() + 1, job.changes.end());
     change(form, job.changes[0]);
-    form.Bit(job.hasList);
+    form.Bit(job.ceded);
     form.Bit(job.setsOriginalOwner);
-    if (job.hasList) form.List(further, change, 64);
+    if (job.ceded) form.List(further, change, 64);
     if (!form.Writing()) job.changes.insert(job.changes.end(), further.begin(), further.end());
 }
 

@@ -13,7 +13,7 @@ class BitStream;
 
 struct OwnershipMapJob {
     std::vector<std::pair<int, int>> changes;  // regions with their new owners; never empty
-    bool hasList = false;                      // by a treaty or a script, not by arms
+    bool ceded = false;                        // by a treaty or a script, not by arms
     bool setsOriginalOwner = false;            // and isn't shown
 
     bool operator==(const OwnershipMapJob&) const = default;

@@ -36,7 +36,7 @@ void BesiegedSince::Apply() {
     bool allied = IsAlliedWith(owner, besieger);
     if (!allied && IsInAttackersBitscale(owner, besieger)) return;
     if (allied && IsPermanentAllyOf(besieger, owner)) return;
-    RegisterNuclearAttacker(owner, besieger, false, city.City->RegionIndex);
+    NoteAttackingPlayer(owner, besieger, false, city.City->RegionIndex);
     if (allied)
         PunishTreason(besieger, owner);
     else

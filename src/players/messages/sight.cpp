@@ -2,6 +2,7 @@
 
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/kinds.h"
 #include "players/strike_reactions.h"

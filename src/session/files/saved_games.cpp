@@ -3,7 +3,7 @@
 #include "core/files/file.h"
 #include "core/files/mods.h"
 #include "core/memory/bit_stream.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"

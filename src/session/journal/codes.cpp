@@ -5,7 +5,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/memory/player_set.h"
 #include "net/messages/events.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 
 ByPlayer<Relaxed<bool>> AutoPauseOff;
 

@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/text/text.h"
 #include "net/common_pace.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/ratings.h"
 #include "net/network_layer.h"

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/threads/world_slot.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "rules/missiles/missile_type.h"

@@ -8,6 +8,7 @@
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/network_session.h"

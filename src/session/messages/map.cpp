@@ -1,6 +1,7 @@
 #include "net/messages/map.h"
 
 #include "core/memory/bit_stream.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"

@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/heartbeat.h"
 #include "net/network_layer.h"

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/peer_forms.h"
 #include "net/own_account.h"

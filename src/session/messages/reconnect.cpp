@@ -5,6 +5,7 @@
 
 #include "core/log.h"
 #include "core/threads/world_slot.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "rules/units/unit_type.h"

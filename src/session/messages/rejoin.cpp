@@ -8,6 +8,7 @@
 #include "core/threads/world_slot.h"
 #include "graph/sound.h"
 #include "net/game_info.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/departure.h"
 #include "net/messages/peer_forms.h"

@@ -17,7 +17,7 @@
 #include "menus/save_games.h"
 #include "menus/tutorial/tutorial.h"
 #include "net/messages/pause.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "online/chat_panel.h"
 #include "render/ai_map_overlay.h"

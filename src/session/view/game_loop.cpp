@@ -15,7 +15,7 @@
 #include "menus/tutorial/tutorial.h"
 #include "nav/path_workers.h"
 #include "net/messages/departure.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "online/multiplayer.h"
 #include "players/land/ownership_jobs.h"

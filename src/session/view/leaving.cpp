@@ -11,7 +11,7 @@
 #include "net/messages/chat.h"
 #include "net/messages/departure.h"
 #include "net/messages/pause.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "session/game_end.h"
 #include "session/game_speed.h"

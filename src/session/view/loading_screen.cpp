@@ -19,7 +19,7 @@
 #include "graph/fonts.h"
 #include "graph/lazy_image.h"
 #include "graph/text.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "seams/loading.h"
 #include "session/loading.h"
 #include "state/world_events.h"

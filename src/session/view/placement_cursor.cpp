@@ -18,7 +18,7 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
 #include "net/messages/unit_supply.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "render/map_camera.h"
 #include "rules/units/availability.h"

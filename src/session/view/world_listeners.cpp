@@ -14,7 +14,7 @@
 #include "menus/main/main_menu.h"
 #include "menus/save_games.h"
 #include "menus/tutorial/tutorial.h"
-#include "net/network_frame.h"
+#include "net/network_game.h"
 #include "net/network_session.h"
 #include "online/achievement_feeds.h"
 #include "online/lobby_data.h"

@@ -54,7 +54,7 @@ enum UnitNotifyFlag : int32_t {
     NotifyDelays = 0x4,
     NotifyLastAttacked = 0x8,
     NotifySiege = 0x10,
-    NotifyTaken = 0x20,
+    NotifyUnitTaken = 0x20,
     NotifyStateDown = 0x40,  // asks for the low state
     NotifyStateUp = 0x80,
     NotifyRouteAlone = 0x100,
@@ -192,7 +192,7 @@ struct alignas(64) Unit {
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
 
     // Of most objects that stand for cities a tick reads this line alone.
-    UnitRefList PotentialBlockers;  // of a city: its besiegers
+    UnitRefList PotentialBlockers;  // of a city: who is near enough to take or to hold it
     int64_t BesiegedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
     int32_t NotifyFlags = 0;

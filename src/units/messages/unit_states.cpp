@@ -327,7 +327,7 @@ void RequestKnownPosition(Unit& unit, int player, const GlobePoint& point) {
     TellOrAsk(KnownPosition{&unit, player, point});
 }
 
-// ---- In range, besieged ----
+// ---- In range, near ----
 
 void InRangeChange::Apply() {
     unit->InRangeBitscale = enemies;

@@ -111,9 +111,8 @@ static void TellOfTaking(const Unit& unit, PlayerSet losers, PlayerSet takers) {
             SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
 }
 
-void SiegeTick(Unit& unit, bool full) {
+void SiegeTick(Unit& unit) {
     erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
-    if (!full) return;
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.BesiegedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
@@ -135,9 +134,9 @@ void SiegeTick(Unit& unit, bool full) {
     }
     if (unit.BesiegedSince + GetSiegeTime(unit) > GetCurrentWorld()->tick) return;
     if (unit.City)
-        TakeCity(unit, besiegers);
+        AnnounceCityTaken(unit, besiegers);
     else
-        unit.NotifyFlags |= NotifyTaken;
+        unit.NotifyFlags |= NotifyUnitTaken;
 }
 
 void StartSiege(Unit& unit, PlayerSet players) {
@@ -173,7 +172,7 @@ void EndSiege(Unit& unit) {
 }
 
 // Its owner stays until the whole region falls (players/land/region_control.cpp).
-void TakeCity(Unit& unit, PlayerSet players) {
+void AnnounceCityTaken(Unit& unit, PlayerSet players) {
     if (unit.City->ToldAsTaken) return;
     unit.City->ToldAsTaken = true;
     unit.NotifyFlags |= NotifyCityTaken;

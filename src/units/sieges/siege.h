@@ -32,10 +32,10 @@ bool HasBeenTakenSince(const Unit& city, int64_t tick, int player);
 bool GoesToTake(const Unit& unit, const Unit& target);
 bool HasHostileIntentToward(const Unit& unit, int player);
 
-void SiegeTick(Unit& unit, bool full);
+void SiegeTick(Unit& unit);
 void StartSiege(Unit& unit, PlayerSet players);
 void EndSiege(Unit& unit);
-void TakeCity(Unit& unit, PlayerSet players);
+void AnnounceCityTaken(Unit& unit, PlayerSet players);
 // Where a guest that is set down near besiegers comes to stand.
 void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, const GlobePoint& target,
                           GlobePoint& point);

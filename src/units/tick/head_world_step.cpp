@@ -88,7 +88,7 @@ class HeadStep {
 void DealWithOthersAround(Unit& unit, const StepOutlook& outlook) {
     TidyLastAttacked(unit);
     const bool mayBeBesieged = unit.BesiegedSince != -1 || !KeepsNeighbours(unit, outlook);
-    if (mayBeBesieged && !unit.MissileType) SiegeTick(unit, true);
+    if (mayBeBesieged && !unit.MissileType) SiegeTick(unit);
 }
 
 void HeadStep::Begin() {

@@ -15,7 +15,7 @@ static void NotifyHuman(int player, int text, Unit& unit, int winner) {
     if (IsHuman(player)) SendEventNotify(player, text, unit.Position.mapX, unit.Position.mapY, &unit, &unit, winner);
 }
 
-static void HandOverToBesieger(Unit& unit) {
+static void HandOverUnit(Unit& unit) {
     constexpr int lostNotice = 2169, takenNotice = 2170;
     int winner = FirstPlayerOfMask(GetBesiegerMask(unit, false));
     if (winner < 0 || winner == unit.Owner) return;
@@ -36,5 +36,5 @@ void FlushNotifications(Unit& unit) {
     if (flags & NotifyLastAttacked) Tell(LastAttackers{&unit, unit.LastAttacked});
     if (flags & NotifySiege) Tell(BesiegedSince{&unit, unit.BesiegedSince});
     if (flags & NotifyCityTaken) Tell(FurtherChange{.kind = FurtherChange::CityTaken, .unit = &unit});
-    if (flags & NotifyTaken) HandOverToBesieger(unit);
+    if (flags & NotifyUnitTaken) HandOverUnit(unit);
 }

@@ -333,7 +333,7 @@ void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {
         if (city.IsInUnownedRegion())
             unit.PotentialBlockers.clear();
         else
-            SiegeTick(unit, true);
+            SiegeTick(unit);
         ApplyLastingExplosionEffects(unit, dt);
         FlushIfChanged(unit);
     });

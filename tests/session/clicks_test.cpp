@@ -139,6 +139,13 @@ TEST_F(Clicks, OnWhoIsAtPeaceAreNotedAsWarBefore) {
     toggles.open[AttackButton] = true;
     EXPECT_TRUE(warnsOfWar(Near("Cairo", 0, 60), nullptr));
     toggles.open[AttackButton] = false;
+    // A mine may be cleared, but not with a nuclear missile that its nation sees coming into its waters.
+    Unit &mine = Add("SeaMine", city.Owner, Near("Cairo", 0, -250)),
+         &sweeper = Add("Destroyer", LocalPlayer, Near("Cairo", -60, -250));
+    ASSERT_TRUE(Play([&] { return mine.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
+    EXPECT_TRUE(warnsOfWar(mine.Position, &mine));
+    Choose(sweeper);
+    EXPECT_FALSE(warnsOfWar(mine.Position, &mine));
 
     Unit* plane = FindHostedUnitOfType(*bases[0], *Type("AttackPlane"), true);
     ASSERT_TRUE(plane);

@@ -121,8 +121,12 @@ std::string WarnOfWar(const Orders& orders) {
     const bool isCertain =
         BeginsWar(target) && !MayBeShotDown(*target) && !std::ranges::all_of(orders, FindTargetStruckInVain);
     if (isCertain) return Phrase(MeansWarText, PlayerTable[target->Owner].ResolvedName);
-    const bool isReason = !order.target || !order.target->Type->DoesNotTriggerWarWhenAttacked;
-    const int struck = BeginsWar(target) ? target->Owner : isReason ? GetStruckPlayer(order) : -1;
+    int struck = BeginsWar(target) ? target->Owner : GetStruckPlayer(order);
+    // Clearing a mine is no reason, but a nation that sees a nuclear missile coming into its land answers it.
+    if (order.target && order.target->Type->DoesNotTriggerWarWhenAttacked)
+        struck = HasConventionalWeaponAgainst(GetAttacker(**attack), *order.target)
+                     ? -1
+                     : GetTerritoryOwnerAt(order.point.mapX, order.point.mapY);
     const int foe = BeginsWarWith(struck) || IsPartner(struck) ? struck : FindBesiegingPartner(target);
     return foe >= 0 ? Phrase(HitMeansWarText, PlayerTable[foe].ResolvedName) : "";
 }

@@ -72,6 +72,26 @@ class OneGame : public testing::Test {
         return tank;
     }
 
+    // The first player's next units have such missiles.
+    static void Arm(const char* missile, int count) {
+        MissileType& type = *FindMissileTypeByName(missile, true);
+        for (WorldState* world : {referenceWorld, headWorld}) {
+            const WorldScope scope(world);
+            SetTechnologyProgress(*type.Tech, 0, type.Tech->points);
+            AddMissilesToList(world->players[0].AvailableMissiles, &type, count);
+        }
+    }
+    static void ExpectOneWayInEveryWorld(const Unit& unit) {
+        std::map<int64_t, Vec3> decided;
+        for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
+            Frames(1);
+            const WorldScope inHeadWorld(headWorld);
+            decided[headWorld->tick] = FindUnitByUID(unit.UID)->Position.vector;
+            const Vec3 shown = unit.Position.vector;
+            EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
+        }
+    }
+
     HeadlessGame game;
 };
 
@@ -234,16 +254,23 @@ TEST_F(OneGame, WhoLosesHisOnlyFollowerGoesOnAtOneSpeedInEveryWorld) {
         RunTicks(40);
         ASSERT_TRUE(leader.Group);
         end(follower);
-        std::map<int64_t, Vec3> decided;
-        for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
-            Frames(1);
-            const WorldScope inHeadWorld(headWorld);
-            decided[headWorld->tick] = FindUnitByUID(leader.UID)->Position.vector;
-            const Vec3 shown = leader.Position.vector;
-            EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
-        }
+        ExpectOneWayInEveryWorld(leader);
         EXPECT_FALSE(leader.Group);
     }
+}
+
+TEST_F(OneGame, WhoAttacksBehindALeaderThatIsDisbandedGoesOnAtOneSpeedInEveryWorld) {
+    ChangeRelation(0, 1, RelationWar, 0);
+    Arm("TankGun", 100);
+    Unit &leader = PlaceTank(0, CityOf(0)), &follower = PlaceTank(0, CityOf(0), "Infantry");
+    GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    RunTicks(40);
+    const UnitOrder attack = InitUnitOrder(otAttack, CityOf(1).Position, CityOf(1).CityUnit.reference);
+    for (Unit* unit : {&leader, &follower}) GiveOrder(*unit, attack, true);
+    RunTicks(40);
+    ASSERT_TRUE(follower.Group && HasOrderOfKind(follower, otAttack));
+    RequestDestroy(leader);
+    ExpectOneWayInEveryWorld(follower);
 }
 
 TEST_F(OneGame, WhatAMessageRoundsOffIsLostInEveryWorld) {
@@ -284,14 +311,7 @@ TEST_F(OneGame, WhoMayNotFireYetGoesOnWithHisNextOrderInEveryWorld) {
     const GlobePoint target(RotateVec3Copy(place, PerpendicularAxis(place, {0, 0, 1}), WithinReachKm * RadiansPerKm));
     helicopter.CurrentOrder = {InitUnitOrder(otAttack, target), InitUnitOrder(otPatrolPoint, target)};
     RequestUnitOrder(helicopter, helicopter.CurrentOrder, false);
-    std::map<int64_t, Vec3> decided;
-    for (const int64_t last = referenceWorld->tick + 60; referenceWorld->tick < last;) {
-        Frames(1);
-        const WorldScope inHeadWorld(headWorld);
-        decided[headWorld->tick] = FindUnitByUID(helicopter.UID)->Position.vector;
-        const Vec3 shown = helicopter.Position.vector;
-        EXPECT_EQ(shown, decided.try_emplace(referenceWorld->tick, shown).first->second);
-    }
+    ExpectOneWayInEveryWorld(helicopter);
     EXPECT_EQ(helicopter.CurrentOrder.size(), 2u);
     EXPECT_NE(Vec3(helicopter.Position.vector), place);
 }
@@ -320,12 +340,7 @@ TEST_F(OneGame, ATakenUnitIsAsDamagedAndAsWellArmedAsBeforeInEveryWorld) {
 
 TEST_F(OneGame, AMissileThatIsFiredOnTheWayLeavesItsTruckWhereItWasInEveryWorld) {
     ChangeRelation(0, 1, RelationWar, 0);
-    Technology& technology = *FindTechnologyByName("M_TacticalMissile", true);
-    for (WorldState* world : {referenceWorld, headWorld}) {
-        const WorldScope scope(world);
-        SetTechnologyProgress(technology, 0, technology.points);
-        AddMissilesToList(world->players[0].AvailableMissiles, FindMissileTypeByName("TacticalMissile", true), 1);
-    }
+    Arm("TacticalMissile", 1);
     Unit& truck = PlaceTank(0, CityOf(0), "MissileTruck");
     GiveOrder(truck, InitUnitOrder(otAttack, FindCityByName("Milan", true)->Position), true);
     auto placeIn = [](const WorldState* world) {

@@ -147,15 +147,14 @@ class AttackStep {
         if (decides && !MovesByItself(*unit.Type) && DistanceKmToLocation(unit, order.point) > weaponRange)
             RequestMoveStateSwitch(unit);
     }
-    bool GroupWaits() const {
-        const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
-        return leader && !leader->Engaging && HasOrderOfKind(*leader, otAttack);
-    }
     // Moves on; true when the way has ended and no other one leads to the target.
     bool MoveOn(float wanted, const ApproachPlan& plan) {
         const bool wasUnderway = IsUnderway(unit), airborne = unit.Type->UnitClass == AirborneClass;
-        StepAlongRoute(unit, dt, GroupWaits());
+        const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
+        const bool groupWaits = leader && !leader->Engaging && HasOrderOfKind(*leader, otAttack);
+        StepAlongRoute(unit, dt, groupWaits);
         if (!decides) return false;
+        if (leader && !IsAlive(*leader)) AnnounceRoute(unit);  // other worlds may have taken his orders already
         const bool outOfPlace = distance > 1.05f * wanted || airborne;
         if ((!wasUnderway && !airborne) || IsUnderway(unit) || !MovesByItself(*unit.Type) || !outOfPlace) return false;
         const GlobePoint start = unit.Route->start, end = unit.Route->end;

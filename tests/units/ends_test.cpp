@@ -191,6 +191,33 @@ TEST_F(Ends, AShipWaitsForMissilesOnlyWhereTheyCome) {
     EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 30));
 }
 
+TEST_F(Ends, AFleetWhoseLeaderLosesHisPortEndsItsAttacksAtOneTickInBothWorlds) {
+    // One has its step before the leader, one after him.
+    Unit &first = Add("Frigate", LocalPlayer, AtSea(0)), &leader = Add("Cruiser", LocalPlayer, AtSea(0)),
+         &last = Add("Frigate", LocalPlayer, AtSea(0));
+    for (Unit* ship : {&first, &last}) GiveOrder(*ship, InitUnitOrder(otFollow, leader.Position, &leader), true);
+    ASSERT_TRUE(Play([&] { return first.Group && last.Group == first.Group; }, 100));
+    Empty(leader);
+    RequestResupply(leader, false);
+    ASSERT_TRUE(Play([&] { return leader.State & WaitsForMissiles && HasOrderOfKind(leader, otGoto); }, 100));
+    for (Unit* ship : {&first, &last}) GiveOrder(*ship, InitUnitOrder(otAttack, AtSea(-600)), true);
+    auto countAttacks = [](const Unit& one, const Unit& other) {
+        return HasOrderOfKind(one, otAttack) + HasOrderOfKind(other, otAttack);
+    };
+    ASSERT_TRUE(Play([&] { return countAttacks(first, last) == 2; }, 30));
+
+    QueueRegionOwnerChange(GetRegionIndexAtPoint(leader.CurrentOrder.front().point), enemy);
+    std::map<int64_t, int> decided;
+    EXPECT_TRUE(Play(
+        [&] {
+            decided[headWorld->tick] = countAttacks(Deciding(first), Deciding(last));
+            const auto then = decided.find(referenceWorld->tick);
+            EXPECT_TRUE(then == decided.end() || then->second == countAttacks(first, last)) << then->first;
+            return countAttacks(first, last) == 0;
+        },
+        2000));
+}
+
 TEST_F(Ends, AFollowerStaysInPortUntilItIsLoadedAndThenComesBack) {
     Unit &leader = Add("Carrier", LocalPlayer, AtSea(0)), &ship = Add("Cruiser", LocalPlayer, AtSea(0, 40));
     GiveOrder(ship, InitUnitOrder(otFollow, leader.Position, &leader), true);

@@ -11,7 +11,6 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
-#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
@@ -22,7 +21,6 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/sieges/siege.h"
-#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
@@ -177,13 +175,6 @@ void OrderWait(Unit& guest, const Release& release) {
 void Announce(Unit& host, Unit& guest, WeaponConfig* config) {
     SendUnitLeaveHost(host, guest, config);
     guest.NotifyFlags |= NotifyOrders | NotifyRoute;
-    // What stands before the host in the world's list has had its step.
-    for (const UnitNode& node : GetCurrentWorld()->units) {
-        if (node.unit == &host) break;
-        if (node.unit != &guest) continue;
-        FlushNotifications(guest);
-        break;
-    }
     PostUnitPairEvent(host.Owner, ScriptEventLaunchedHosted, guest, &host);
 }
 

@@ -320,6 +320,8 @@ void StepUnits(std::vector<StepOutlook> outlooks, float dt) {
         FlushIfChanged(unit);
         turn = size_t(std::find(all.begin() + ptrdiff_t(turn), all.end(), &unit) - all.begin());  // some came before it
     }
+    // Since their step some have been given other orders: guests by their host, a group by its leader.
+    for (size_t i = 0; i < all.size(); i++) FlushIfChanged(*all[i]);
 }
 
 void StepHeadWorldUnits(std::vector<StepOutlook> outlooks, float dt) {

@@ -953,6 +953,19 @@ TEST_F(Clicks, LandAllTroopsBeforeTheShipSailsOn) {
     }
 }
 
+TEST_F(Clicks, PutALaunchButtonBackOnceAllAboardHaveTheirOrders) {
+    SetRelationInBothWorlds(CityNamed("Algiers").Owner, RelationWar);
+    Unit& ship = Add("LandingShip", LocalPlayer, Near("Algiers", 0, -70));
+    Unit& other = Add("Frigate", LocalPlayer, Near("Algiers", 0, -120));
+    PutAboard(ship, Add("Infantry", LocalPlayer, Near("Madrid", -80, 60)));
+    Play(30);
+    Choose(ship);
+    TheHud().toggles.open[FirstLaunchButton] = true;
+    EXPECT_TRUE(Click(LeftUp, Near("Algiers", 0, 15), nullptr, 0).accepted);
+    EXPECT_FALSE(Click(LeftUp, other.Position, &other, 0).accepted) << "one more was meant for the troops";
+    EXPECT_FALSE(TheHud().toggles.open[FirstLaunchButton]) << "the next click selects";
+}
+
 // Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most
 // missiles.
 TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {

@@ -533,6 +533,9 @@ void DrawOrderPreviewRoute(const Unit& unit) {
 void OrderByLeftClick() {
     const std::string refusal = ExplainNoPreview();
     if (!refusal.empty()) AddFloatingIcon(CursorDisabled);
+    const HudPanelToggles& buttons = GetHudPanelToggles();
+    const int chosen = GetArmedCommand(buttons);
+    if (chosen >= 0 && buttons.IsLocked(chosen)) CloseAllHudPanels();  // nobody is left to be sent
     std::list<OrderPreview> orders = std::exchange(Previews, {});
     std::erase_if(orders, [](const OrderPreview& order) {
         return !IsUnitOwnedByLocalPlayer(*order.unit) || !order.refusal.empty();

@@ -54,7 +54,7 @@ std::vector<HostedTypeCount> ListHostedUnitTypes(const Unit& unit, size_t max, b
                                                  bool onlyPresent) {
     UnitWalk launching;
     if (excludeLaunching)
-        for (const UnitOrder& order : unit.CurrentOrder)
+        for (const UnitOrder& order : GetLatestOrders(unit))
             if (order.kind == otLaunchAircraft && order.subject) launching.Mark(*order.subject);
     std::vector<HostedTypeCount> types;
     ForEachHostedType(unit, true, [&](const UnitTypeCountNode& node, int slot) {

@@ -128,10 +128,7 @@ struct Command {
     OrderList Launch(size_t slot) {
         const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
         Unit* subject = slot < types.size() ? FindHostedUnitOfType(unit, *types[slot].type, true) : nullptr;
-        if (!subject) {
-            const OrderRefusal lack = FindLackOfGuests(unit, slot);
-            return Refuse(lack == OrderRefusal::None ? OrderRefusal::AllAreOrdered : lack);  // asked for just now
-        }
+        if (!subject) return Refuse(FindLackOfGuests(unit, slot));
         // Troops may land when the peace is over; aircraft would turn back at once.
         if (other && IsFlyingClass(subject->Type->UnitClass) && IsCeaseFireActive(unit.Owner, other->Owner) &&
             CanAttackUnit(*subject, *other, false))

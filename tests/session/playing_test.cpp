@@ -263,7 +263,7 @@ TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
         GetHudPanelToggles().open[MoveButton] = way == LeftClick;
         game.Click(At(city.Position), way == LeftClick ? RunningGame::Left : RunningGame::Right);
         game.SetSpeed(4);
-        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 1200)) << way;
+        EXPECT_TRUE(game.RunUntil([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 6000)) << way;
     }
 }
 

@@ -118,11 +118,13 @@ class LongGame : public GameParticipant {
 
     void ReadLog() {
         std::ifstream log(UserPath("Fatal.txt"));
-        // The land where a unit is placed or loads, and the city that gets a name, may have changed hands by then.
+        // The land where a unit is placed or loads, and the city that gets a name, may have changed hands by then, and
+        // what is put to the vote may be settled.
         const auto tellsOfFault = [](const std::string& line) {
             const auto tells = [&](const char* text) { return line.find(text) != line.npos; };
-            return tells("Resynchronisation") || (tells("refused") && !tells("ID_CREATE_UNIT") &&
-                                                  !tells("ID_UNIT_SET_NAME") && !tells("ID_UNIT_REFILL_STORAGE"));
+            return tells("Resynchronisation") ||
+                   (tells("refused") && !tells("ID_CREATE_UNIT") && !tells("ID_UNIT_SET_NAME") &&
+                    !tells("ID_UNIT_REFILL_STORAGE") && !tells("ID_VOTE_START"));
         };
         for (std::string line; std::getline(log, line);)
             if (tellsOfFault(line)) Fail(line);

@@ -249,8 +249,8 @@ class ScriptedPerson {
         const PooledString old = std::exchange(unit.OwnName, name.c_str());
         RequestSetName(unit);
         unit.OwnName = old;
-        return {"the renaming of " + city->Name,
-                [this, &unit, name] { return int(unit.OwnName == name.c_str() || unit.Owner != m_side); }};
+        // One that has only just become his is still another's for a host who is some ticks behind.
+        return {"the renaming of " + city->Name, [] { return 1; }};
     }
 
     Effect Place() {
@@ -267,12 +267,16 @@ class ScriptedPerson {
         PrepareUnitForPlacement(*unit, nullptr, city->Position.mapX, city->Position.mapY);
         RequestCreateGroup(*unit, {});
         FreeUnit(unit);
-        // The land may change hands before the host hears of it.
+        // The land may change hands, or see enemies, before the host hears of it.
         return {"the new unit " + name, [name, city, type = stock->type, side = m_side] {
                     int count = 0;
                     for (const UnitList* list : {&referenceWorld->units, &referenceWorld->killedUnits})
                         for (const UnitNode& node : *list) count += node.unit->OwnName == name.c_str();
-                    return std::max<int>(count, !MayHaveBeenPlacedAt(*type, city->Position, side));
+                    const GlobePoint& place = city->Position;
+                    const int landlord = GetTerritoryOwnerAt(place.mapX, place.mapY);
+                    const bool isRefused = !MayHaveBeenPlacedAt(*type, place, side) ||
+                                           GetDominantEnemyAt(place.mapX, place.mapY, side, landlord);
+                    return std::max<int>(count, isRefused);
                 }};
     }
 

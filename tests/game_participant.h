@@ -97,6 +97,7 @@ class GameParticipant {
         SendEventFilter(LocalPlayer, code.code, OneIn(2), OneIn(8));
         SendEventAutopause(LocalPlayer, OneIn(2));
         m_roundOfChoice = rounds;
+        m_tickOfChoice = Session.AllowedTick;
     }
 
     // ---- The host ----
@@ -286,13 +287,14 @@ class GameParticipant {
             // The host alone knows of the others' choices, and the own answer to a vote shows at once.
             std::erase_if(differences, [&](const auto& difference) {
                 const auto [subject, topic] = difference.first;
-                constexpr int64_t RoundsOfTheWay = 10;
+                constexpr int64_t RoundsOfTheWay = 10, TicksOfTheWay = 200;  // the host is ahead
                 if (topic == WorldDigest::Votes) {
                     const VoteRef vote = FindVoteById(int(subject));
                     return !m_justJoined || (vote && vote->HasAnswered(LocalPlayer));
                 }
                 return topic == WorldDigest::Choices &&
-                       (int(subject) != LocalPlayer || rounds < m_roundOfChoice + RoundsOfTheWay);
+                       (int(subject) != LocalPlayer || rounds < m_roundOfChoice + RoundsOfTheWay ||
+                        theirs.Tick() <= m_tickOfChoice + TicksOfTheWay);
             });
             m_justJoined = false;
             if (!differences.empty()) Fail("it differs from the host in " + WorldDigest::Describe(differences));
@@ -433,6 +435,6 @@ class GameParticipant {
     DifferenceTrace m_headTrace;
     std::map<uint64_t, DifferenceTrace> m_clientTraces;
 
-    int64_t m_nextDeclaration = 0, m_roundOfChoice = 0, m_roundOfFailure = 0;
+    int64_t m_nextDeclaration = 0, m_roundOfChoice = 0, m_tickOfChoice = 0, m_roundOfFailure = 0;
     RulesOfPlay m_rules;
 };

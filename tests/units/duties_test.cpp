@@ -170,6 +170,21 @@ TEST_F(Duties, ABaseKeepsItsPatrolsInTheAir) {
     EXPECT_TRUE(Play([&] { return base.LaunchedHosted.empty(); }, 10000)) << "they stay at home then";
 }
 
+TEST_F(Duties, APatrolBesideItsBaseKeepsItsPostWhileItHasFuel) {
+    Unit& base = AddReadyBase(Near("Madrid", -40, 60));
+    for (const char* name : {"Helicopter", "Fighter"}) {
+        SCOPED_TRACE(name);
+        Unit& aircraft = *FindHostedUnitOfType(base, *Type(name), true);
+        GiveOrder(base, InitTargetOrder(Near("Madrid", -30, 60), &aircraft, nullptr), true);
+        ASSERT_TRUE(Play([&] { return aircraft.OnMap; }, 200));
+        const auto turnsBack = [&] { return Deciding(aircraft).CurrentOrder.front().opt.toBase; };
+        EXPECT_FALSE(Play(turnsBack, 500));
+        for (Unit* both : {&aircraft, &Deciding(aircraft)}) both->RangeLeft /= 3;
+        EXPECT_TRUE(Play([&] { return aircraft.RangeLeft > GetFullRange(aircraft) / 2; }, 5000));
+        EXPECT_FALSE(Play(turnsBack, 500));
+    }
+}
+
 TEST_F(Duties, AnAircraftThatItsCarrierTakesInAndSendsOutAtOnceFliesInBothWorlds) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));

@@ -139,9 +139,8 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
         StopWhereItIs(unit);
         return true;
     }
-    bool checksReturn =
-        decides && unit.Type->AutoReturn && patrol.carrier && !order.opt.beyondReturnRange && !order.opt.toBase;
-    if (checksReturn && patrol.CannotGoFarther()) patrol.TurnBack();
+    const bool mustReturn = unit.Type->AutoReturn && patrol.carrier && !order.opt.beyondReturnRange;
+    if (decides && mustReturn && !order.opt.toBase && patrol.CannotGoFarther()) patrol.TurnBack();
 
     if (decides && order.opt.toBase && !patrol.carrier) {
         order.opt.toBase = false;
@@ -167,15 +166,7 @@ bool StepPatrol(Unit& unit, UnitOrder& order, float dt) {
         }
     } else {
         patrol.Aim(patrol.point);
-        if (decides && DistanceKmToLocation(unit, patrol.point) < 1) {
-            if (!unit.Type->CanHangInTheAir) patrol.MoveOn();
-            float turnSpeed = GetTurnSpeedForUnit(*unit.Type, unit);
-            if (checksReturn && turnSpeed > 0) {
-                float circle = 2.25f * GetSpeedForUnit(*unit.Type, unit) / turnSpeed / (Pi / 2);
-                float away = GetGlobeDistanceInRangeUnits(patrol.carrier->Position, patrol.point);
-                if (away <= circle) patrol.TurnBack();
-            }
-        }
+        if (decides && !unit.Type->CanHangInTheAir && DistanceKmToLocation(unit, patrol.point) < 1) patrol.MoveOn();
     }
     StepAlongRoute(unit, dt, false);
     return false;

@@ -229,13 +229,14 @@ class Outcomes {
             if (hasMoved && !MayHaveBeenPlacedAt(*unit.Type, unit.Position, unit.Owner))
                 Complain("a building stands in foreign land", GetDisplayName(unit) + " after " + promise.how);
         }
-        // Who was put ashore goes on to where the click was.
+        // Who was put ashore goes on to where the click was, or to where the unit under it is by now.
         const Unit* landed = promise.kind == otLaunchAircraft ? FindUnitByUID(promise.subject) : nullptr;
+        const Unit* goal = promise.target ? FindUnitByUID(promise.target) : nullptr;
         if (landed && landed->Type->UnitClass == GroundClass && landed->OnMap && !TellsOfClosedLand(promise.how))
             m_landed.push_back({.how = promise.how,
                                 .unit = landed->UID,
                                 .kind = otGoto,
-                                .point = promise.destination,
+                                .point = goal ? goal->Position : promise.destination,
                                 .given = promise.given,
                                 .lastPlace = landed->Position,
                                 .lastMove = FreeMatch::Tick()});

@@ -69,7 +69,6 @@ constexpr char BuiltDataFolder[] = DATA_FOLDER;
 #else
 #include "build_folders.h"
 #include "players/relation_changes.h"
-#include "rules/units/availability.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/network_frame.h"
@@ -173,7 +172,6 @@ using OneThread = WorksAlone;
 double FrameSideBySide() {
     const double start = ThreadMilliseconds();
     UITick++;
-    UpdateProducibleUnitTypes();
     UpdateVotes();
     ProcessNetworkFrame();
     const double before = ThreadMilliseconds();
@@ -201,7 +199,6 @@ double Frame() {
     std::vector<double> ends = {ThreadMilliseconds()};
     auto pass = [&] { ends.push_back(ThreadMilliseconds()); };
     UITick++;
-    UpdateProducibleUnitTypes();
     UpdateVotes();
     ProcessNetworkFrame();
     pass();

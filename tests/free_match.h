@@ -16,7 +16,6 @@
 #include "headless_steps.h"
 #include "net/network_session.h"
 #include "players/votes.h"
-#include "rules/units/availability.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "session/game_end.h"
@@ -83,7 +82,6 @@ class FreeMatch {
     }
 
     static void Frame() {
-        UpdateProducibleUnitTypes();
         UpdateVotes();
         RunHeadlessFrame();
         if (OrderOfWorlds != WorldOrder::OnGameThreads) RunAICyclesInTurn();

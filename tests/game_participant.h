@@ -79,7 +79,6 @@ class GameParticipant {
         const float countdown = AutoFlushCountdown;
         CurrentMap->GlobalPollution = 0;  // it would end the game
         UITick++;
-        UpdateProducibleUnitTypes();
         if (headWorld) RunHeadWorldBatch();
         StepOwnershipMapJobs();
         StepHandoff = MainTurn;

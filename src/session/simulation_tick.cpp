@@ -21,7 +21,6 @@
 #include "players/relation_changes.h"
 #include "players/surrender.h"
 #include "rules/technologies/research.h"
-#include "rules/units/availability.h"
 #include "script/script_steps.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
@@ -76,7 +75,6 @@ void RunScripts() {
 }
 
 void StepNations(const WorldState& world) {
-    if (world.isHead) UpdateProducibleUnitTypes();
     StepCounter++;
     StepPlayerEconomy();
     if (!CurrentMap) return;

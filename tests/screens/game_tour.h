@@ -10,7 +10,6 @@
 #include "own_process.h"
 #include "players/votes.h"
 #include "render/map_camera.h"
-#include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "screen_tour.h"
 #include "seams/units.h"
@@ -69,7 +68,6 @@ class MenuTour : public ScreenTour {
             TheSpeedDial->speeds.fill(SpeedDial::Steps);
             for (int64_t frame = 0; referenceWorld->tick < end && !referenceWorld->gameOver && frame < ticks; frame++) {
                 nanoseconds += 1'000'000'000 / 60;
-                UpdateProducibleUnitTypes();
                 UpdateVotes();
                 RunHeadlessFrame();
                 RunAICyclesInTurn();

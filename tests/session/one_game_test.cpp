@@ -442,6 +442,20 @@ TEST_F(OneGame, WhatCannotBeOrderedLeavesTheDisplayedQueue) {
     EXPECT_TRUE(referenceWorld->players[0].Construction.empty());
 }
 
+TEST_F(OneGame, WhatIsPlacedInAPauseProducesAtOnce) {
+    HeadlessGame::Teach("SeaMine");
+    RequestPause(false);
+    Frames(30);
+    const ConstructionItem mine = InitUnitConstructionItem(FindUnitTypeByName("SeaMine", true), 0, true);
+    for (const size_t ordered : {0, 1}) {
+        RequestConstruction(0, mine, false, 1);
+        Frames(30);
+        EXPECT_EQ(referenceWorld->players[0].Construction.size(), ordered);
+        RequestUnit(NewUnit(FindUnitTypeByName("NavalBase", true), 0, nullptr), CityOf(0).Position);
+        Frames(30);
+    }
+}
+
 TEST_F(OneGame, TheHostsOwnReferenceWorldIsBroughtBackWhenItHasDrifted) {
     Unit& tank = PlaceTank(0, CityOf(0));
     const GlobePoint right = tank.Position;

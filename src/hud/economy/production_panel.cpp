@@ -129,8 +129,7 @@ std::vector<RelatedType> ListProducts(const UnitType& type) {
 std::string DescribeProducers(const UnitType& type) {
     std::string text = GetUIString(BuiltByText), joint = " ";
     for (const UnitType* producer : UnitTypes())
-        if (std::ranges::count(producer->ProducesUnits, &type, &UnitTypeCountNode::type) > 0 ||
-            std::ranges::count(producer->ProducesMissiles, type.CompanionMissile, &MissileLoadEntry::type) > 0)
+        if (ProducesUnitType(*producer, type))
             text += std::exchange(joint, FormatText(" %s ", GetUIString(OrText))) + NameOf(*producer);
     return text;
 }

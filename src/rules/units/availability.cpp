@@ -2,17 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
-#include <tuple>
 
 #include "rules/definition_parts.h"
 #include "rules/missiles/values.h"
 #include "rules/technologies/research.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "state/map/cell.h"
 #include "state/map/map_struct.h"
+#include "state/units/questions.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 
@@ -32,19 +32,12 @@ bool HasAchievementProperty(const UnitType& type, int achievement, int player) {
 }
 
 bool IsProducibleNow(const UnitType& type, int player) {
-    static ByWorld<std::recursive_mutex> refreshing;
-    static ByWorld<std::tuple<int, const WorldState*, int64_t>> refreshedAt;
     const WorldState* world = GetCurrentWorld();
     if (!world || player < 0) return false;
-    const WorldHalf half = world->Half();
-    {
-        std::lock_guard lock(refreshing[half]);
-        if (const std::tuple now{GetGameSerial(), world, world->tick}; refreshedAt[half] != now) {
-            refreshedAt[half] = now;
-            UpdateProducibleUnitTypes();
-        }
-    }
-    return type.ProducibleFlags[half][player];
+    if (CityUnitType && ProducesUnitType(*CityUnitType, type)) return true;
+    return std::ranges::any_of(world->units, [&](const UnitNode& node) {
+        return node.unit->Owner == player && IsOperational(*node.unit) && ProducesUnitType(*node.unit->Type, type);
+    });
 }
 
 // A companion answers for its missile.

@@ -91,7 +91,8 @@ bool CanCarryType(const UnitType& type, const UnitType& guest) {
 }
 
 bool ProducesUnitType(const UnitType& type, const UnitType& produced) {
-    return std::ranges::find(type.ProducesUnits, &produced, &UnitTypeCountNode::type) != type.ProducesUnits.end();
+    return std::ranges::count(type.ProducesUnits, &produced, &UnitTypeCountNode::type) > 0 ||
+           std::ranges::count(type.ProducesMissiles, produced.CompanionMissile, &MissileLoadEntry::type) > 0;
 }
 
 static const MissileList& GetFirstLoad(const UnitType& type, int player) {

@@ -83,7 +83,6 @@ void CopyFrom(UnitType& type, const UnitType& source) {
     copy.ProjectedTables.clear();
     copy.SupportType = {};
     copy.NuclearType = {};
-    copy.ProducibleFlags = {};
     type = std::move(copy);
 }
 

@@ -10,9 +10,7 @@
 #include <vector>
 
 #include "core/memory/by_player.h"
-#include "core/memory/by_world.h"
 #include "core/memory/deep_ptr.h"
-#include "core/threads/relaxed.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/weapons/weapon_config.h"
@@ -216,7 +214,6 @@ struct UnitType {
 
     AIRoleMasks SupportType;
     AIRoleMasks NuclearType;
-    ByWorld<ByPlayer<Relaxed<uint8_t>>> ProducibleFlags;
     std::string DisplayLabel;
     std::array<float, 12> DisplayLabelWidths{};  // pixels, by font size
 };

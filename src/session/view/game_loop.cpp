@@ -25,7 +25,6 @@
 #include "render/occupation_areas.h"
 #include "render/unit_display.h"
 #include "rules/technologies/research.h"
-#include "rules/units/availability.h"
 #include "seams/loading.h"
 #include "session/achievements.h"
 #include "session/game_end.h"
@@ -208,10 +207,7 @@ GameScreen::~GameScreen() {
 bool GameScreen::Pass() {
     KeepSimulationGoing();
     UpdateMusic();
-    if (m_newUiTick) {
-        UpdateProducibleUnitTypes();
-        if (referenceWorld) HearWorld();
-    }
+    if (m_newUiTick && referenceWorld) HearWorld();
     if (m_newFrame) {
         HoldMouse();
         m_mouseOnMap = Input.mouse;

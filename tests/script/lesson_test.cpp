@@ -296,6 +296,8 @@ TEST_F(Lesson, PlanningAStrike) {
     };
     ASSERT_TRUE(Comes(5160));
     Confirm();
+    ASSERT_TRUE(Comes(5169));
+    game.Press("space");
     ASSERT_TRUE(Comes(5161));
     game.Press("r");
     ASSERT_TRUE(Comes(5162));
@@ -308,7 +310,6 @@ TEST_F(Lesson, PlanningAStrike) {
     choose("RadarStation", PlanSide::Targets);
     ASSERT_TRUE(Comes(5165));
     clickInPlan([](const PlanPanelHover& hover) { return hover.button == PlanOkButton; });
-    game.Press("space");
     game.MoveMouse(at(FirstPlan));
     game.Click(at(StartOfPlan));
     ASSERT_TRUE(Comes(5166));

@@ -39,7 +39,6 @@ namespace {
 enum {
     ArrivalText = 2024,
     FlightTimeText = 2025,
-    OverLandText = 4795,
     ClickHintText = 2844,
     KeepAttackingHintText = 3429,
     KeepsAttackingText = 3430,
@@ -81,8 +80,8 @@ int DescribeLaunch(const OrderPreview& preview) {
     const UnitOrder& order = preview.orders.back();
     const Unit& subject = *order.subject;
     const Unit* target = order.target;
-    const bool drives = subject.Type->UnitClass == GroundClass;
-    ShowTime(drives ? OverLandText : FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
+    if (IsFlyingClass(subject.Type->UnitClass))
+        ShowTime(FlightTimeText, EstimateFlightTicks(host, subject, preview.route));
     ShowTime(ArrivalText, EstimateRouteTicks(host, subject, preview.route));
     const bool carriesTroops = std::ranges::any_of(
         subject.Hosted, [](const HostedEntry& hosted) { return hosted.unit->Type->UnitClass == GroundClass; });

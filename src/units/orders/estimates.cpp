@@ -29,7 +29,7 @@ class Schedule {
   public:
     explicit Schedule(const Unit& unit) : m_unit(unit), m_delays(unit.Delays), m_place(unit.Position) {
         m_clocks.fill(m_now);
-        m_slots.fill({m_now});
+        m_slots.fill({m_now, unit.Delays});
     }
 
     // The tick at which the order will be done, after those added before.
@@ -78,7 +78,7 @@ class Schedule {
   private:
     struct Slot {
         int64_t clock = 0;
-        float lastLaunch = 0;  // game time from now
+        WeaponDelayList delays;  // as they are at that time
     };
 
     static int64_t WholeTicks(float time) { return int64_t(time / TickTime); }
@@ -107,29 +107,16 @@ class Schedule {
 
     int FindSlotOf(const Unit* guest) const { return guest ? GetHangarSlotOfType(m_unit, *guest->Type) : 0; }
 
-    // With all of the slot's launches under way, the next one waits for the first of them to end.
-    void WaitForSlot(int index) {
-        Slot& slot = m_slots[size_t(index)];
-        int running = 0;
-        float soonest = NoWeaponWait;
-        for (const WeaponDelay& delay : m_delays)
-            if (delay.key == WeaponDelay::HostingKey(index) && delay.time > slot.lastLaunch) {
-                running++;
-                soonest = std::min(soonest, delay.time);
-            }
-        if (running == 0 || running < m_unit.Type->SlotLaunch[index]) return;
-        slot.clock += TimeToTicks(soonest - slot.lastLaunch);
-        slot.lastLaunch = soonest;
-    }
-
     void AddLaunch(const UnitOrder& order) {
         m_launched = true;
         const int index = FindSlotOf(order.subject);
-        WaitForSlot(index);
-        const Slot& slot = m_slots[size_t(index)];
+        Slot& slot = m_slots[size_t(index)];
+        const int32_t key = WeaponDelay::HostingKey(index);
+        const float wait = GetLauncherWait(slot.delays, key, m_unit.Type->SlotLaunch[size_t(index)]).value_or(0);
+        AdvanceWeaponDelays(slot.delays, wait);
+        slot.delays.push_back({key, GlobalAircraftLaunchDelayModifier * m_unit.Type->SlotTime[size_t(index)]});
+        slot.clock += TimeToTicks(wait);
         m_clocks[otLaunchAircraft] = slot.clock;
-        const float duration = GlobalAircraftLaunchDelayModifier * m_unit.Type->SlotTime[size_t(index)];
-        m_delays.push_back({WeaponDelay::HostingKey(index), duration + slot.lastLaunch});
         if (order.opt.leadsLanding) AddWayOfLaunch(order);
     }
 

@@ -263,7 +263,7 @@ class StateInWords {
         }
         for (const auto& city : CurrentMap->Cities) {
             add("strikes on cities", city->StrikeCount[referenceWorld->Half()]);
-            add("captured cities", city->Taken[referenceWorld->Half()]);
+            add("captured cities", city->ToldAsTaken[referenceWorld->Half()]);
             add("destruction of cities", city->GetDestructionLevel());
         }
     }

@@ -298,7 +298,7 @@ void ListenForAchievements() {
     Happened.allyStruck.Tell(CountTreason);
     Happened.worldPolluted.Tell([] { MarkAchievementSet(PollutedWorld); });
     Happened.regionInvaded.Tell([](int owner) { InitAchievementProgress(FirstVictim, owner); });
-    Happened.cityTakenFirst.Tell(CountTakenCity);
+    Happened.cityTaken.Tell(CountTakenCity);
 
     Happened.partnershipBegan.Tell(CountPartnership);
     Happened.partnershipBroken.Tell([](int player, int other) {

@@ -118,8 +118,7 @@ Color LabelColor(const City& city) {
     const Unit& unit = *city.CityUnit.reference;
     if (unit.BesiegedSince < 0) return PaletteWhite;
     Color alarm = city.Owner == LocalPlayer ? PaletteRed : Rgb(255, 255, 0);
-    const WorldState* world = GetCurrentWorld();
-    if (!world || unit.BesiegedSince + GetSiegeTime(unit) <= world->tick) return alarm;
+    if (IsTaken(unit)) return alarm;
     float phase = float(UITick % OccupationPulse) / OccupationPulse;
     return LerpColor(PaletteWhite, alarm, std::fabs(std::sin(phase * Pi)));
 }

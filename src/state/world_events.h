@@ -81,10 +81,9 @@ struct WorldEvents {
     Event<const Region&, int, bool> regionChangesHands;  // whose it was, -1 for nobody's; ceded by agreement
     Event<const Region&> regionFell;                     // taken or destroyed; either world
     Event<> landChanged;
-    Event<int> regionInvaded;           // of that player; head world
-    Event<const Unit&> cityBesieged;    // head world
-    Event<const Unit&> cityTaken;       // either world
-    Event<const Unit&> cityTakenFirst;  // either world, once in each
+    Event<int> regionInvaded;         // of that player; head world
+    Event<const Unit&> cityBesieged;  // head world
+    Event<const Unit&> cityTaken;
 
     // ---- Nations. Where a relation changes it is told before, in either world ----
     Event<int, int, int> relationChanges;  // to what (or AllianceIsLeft and so on), for whom, with whom

@@ -105,9 +105,7 @@ Color GetDrawColor(const Unit& unit) {
     const Color& own = PlayerTable[unit.Owner].CurrentColor;
     if (unit.BesiegedSince < 0) return own;
     int besieger = FirstPlayerOfMask(GetBesiegerMask(unit, false));
-    const WorldState* world = GetCurrentWorld();
-    if (unit.City && world && unit.BesiegedSince + GetSiegeTime(unit) <= world->tick)
-        return besieger < 0 ? neutral : PlayerTable[besieger].CurrentColor;
+    if (unit.City && IsTaken(unit)) return besieger < 0 ? neutral : PlayerTable[besieger].CurrentColor;
     float turn = float(UITick % 360) / 360;
     return LerpColor(own, besieger < 0 ? besiegedByNobody : PlayerTable[besieger].CurrentColor,
                      std::fabs(std::sin(turn * turn * turn * turn * Pi)));

@@ -126,7 +126,7 @@ class CityListReader {
                 unit.BesiegedBy = {};
             });
         }
-        city.Taken.fill(reader.MatchKeyword("captured"));
+        city.ToldAsTaken.fill(reader.MatchKeyword("captured"));
         city.OriginalOwner = reader.MatchKeyword("OriginalOwner") ? static_cast<int32_t>(reader.ReadInt()) : -1;
         if (reader.MatchKeyword("LastOwner")) city.Owner = static_cast<int32_t>(reader.ReadInt());
         if (reader.MatchKeyword("InRangeOfCheckedMissile")) {
@@ -263,7 +263,7 @@ void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave) {
         const Unit* unit = city->CityUnit.reference;
         if (unit && unit->BesiegedSince >= 0)
             file.Printf("  OccupiedSince %lld\n", static_cast<long long>(unit->BesiegedSince));
-        if (city->Taken.reference) file.Printf("captured\n");
+        if (city->ToldAsTaken.reference) file.Printf("captured\n");
         if (city->OriginalOwner != -1 && city->OriginalOwner != city->Owner) {
             file.Printf("OriginalOwner %d\n", city->OriginalOwner);
             // Only here the regions don't tell whose the city is.

@@ -469,7 +469,7 @@ TEST_F(Clicks, OnlyACityThatNobodyHoldsAnyMoreIsSaidToBeLost) {
     Unit& leader = Add("Tank", LocalPlayer, Near("Minsk", 10, 10));
     Unit& follower = Add("Infantry", LocalPlayer, Near("Minsk", -10, 10));
     GiveOrder(follower, InitUnitOrder(otFollow, leader.Position, &leader), true);
-    ASSERT_TRUE(Play([&] { return city.Taken.reference && follower.Group; }, 6000));
+    ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference && follower.Group; }, 6000));
     ASSERT_EQ(follower.Group->leader, &leader);
     Choose(leader);
     const GlobePoint away = Near("Minsk", 10, 200);
@@ -683,7 +683,7 @@ TEST_F(Clicks, BesideACityLetAnArmyTakeItThatAGunLeads) {
         TheHud().toggles.open[MoveButton] = button == LeftUp;
         EXPECT_TRUE(Click(button, Near(name, 12, 0), city.CityUnit.reference).accepted);
         TheHud().toggles.open[MoveButton] = false;
-        EXPECT_TRUE(Play([&] { return city.Taken.reference; }, 6000)) << name;
+        EXPECT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, 6000)) << name;
     }
 }
 

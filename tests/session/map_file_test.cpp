@@ -228,7 +228,7 @@ TEST(MapFile, ASaveBringsBackTheGame) {
     map->RegionRenames.insert(map->RegionRenames.begin(), {"Alpha", "A \"quoted\" name"});
     City& bea = *map->Cities[1];
     bea.Population.reference = 17;
-    bea.Taken.reference = true;
+    bea.ToldAsTaken.reference = true;
     bea.DisplayName = "Bee";
     map->Cities[3]->MoveTo(0.3f, 0.5f);
     map.world.peaceTimer = 6000000000;
@@ -257,7 +257,7 @@ TEST(MapFile, ASaveBringsBackTheGame) {
     EXPECT_EQ(map->Cities[1]->Owner, 1) << "its last one";
     EXPECT_EQ(map->Cities[1]->Population.reference, 17);
     EXPECT_EQ(map->Cities[1]->OriginalPopulation, 2000000);
-    EXPECT_TRUE(map->Cities[1]->Taken.head);
+    EXPECT_TRUE(map->Cities[1]->ToldAsTaken.head);
     EXPECT_EQ(map->Cities[1]->DisplayName, "Bee");
     EXPECT_EQ(map->Cities[2]->Owner, 1);
     EXPECT_EQ(map->Cities[3]->Owner, 1);  // its region's

@@ -331,7 +331,7 @@ TEST(Playing, PeaceTakesBackACityThatWasTaken) {
         const City& city = *FindCityByName("Zagreb", true);
         const Region& region = *GetRegionByIndex(city.RegionIndex);
         game.SetSpeed(4);
-        ASSERT_TRUE(game.RunUntil([&] { return city.ToldAsTaken; }, 3000));
+        ASSERT_TRUE(game.RunUntil([&] { return city.ToldAsTaken.head; }, 3000));
         DiplomaticOffer offer = MakeOffer(0, 1, {}, {{OfferCeaseFire, 0}});
         if (way == WithItsRegion) offer.Requests.push_back({OfferTerritory, region.Index});
         way == ByVote ? TellOrAsk(VoteResolution{VoteLengthenPeace, 100000}) : ApplyOffer(offer);
@@ -357,7 +357,7 @@ TEST(Playing, TheJournalSaysThatACityWasLostWithItsRegion) {
         return [text] { return std::ranges::count(EventLog, text, &EventLogEntry::text) > 0; };
     };
     game.SetSpeed(4);
-    ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken; }, 3000));
+    ASSERT_TRUE(game.RunUntil([] { return FindCityByName("Zagreb", true)->ToldAsTaken.head; }, 3000));
     region.AutoOwner = 2;
     QueueRegionOwnerChange(region.Index, 2);
     EXPECT_TRUE(game.RunUntil(isTold("Zagreb is lost to " + PlayerTable[2].ResolvedName), 1000));

@@ -49,15 +49,15 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     Unit& tank = Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
     ASSERT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince >= 0; }, 500));
     EXPECT_EQ(GetBesiegerMask(*city.CityUnit.reference, true), PlayerSet(LocalPlayer));
-    const int64_t due = city.CityUnit.reference->BesiegedSince + GetSiegeTime(*city.CityUnit.reference);
+    const int64_t due = GetTickOfFall(*city.CityUnit.reference);
     TheSpeedDial->speeds.fill(4);
-    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, int(due)));
+    ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, int(due)));
     EXPECT_GE(referenceWorld->tick, due);
     EXPECT_TRUE(WasTold(2168));
     EXPECT_GT(PlayerTable[LocalPlayer].ScoreExtra, 0) << "what is held counts before the game ends";
     ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
-    EXPECT_FALSE(city.Taken.reference || city.Taken.head);
+    EXPECT_FALSE(city.ToldAsTaken.reference || city.ToldAsTaken.head);
 }
 
 // It is at peace with all by then.
@@ -67,7 +67,7 @@ TEST_F(Duties, WhoTakesACityOfANationThatHasGivenUpIsToldSo) {
     Play(20);
     Add("Tank", LocalPlayer, Near("Moscow", 10, 0));
     TheSpeedDial->speeds.fill(4);
-    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 3000));
+    ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, 3000));
     EXPECT_TRUE(WasTold(2168));
 }
 
@@ -90,14 +90,14 @@ TEST_F(Duties, ATakenCityIsHeldUntilTheLastOfTheTroopsFalls) {
             if (army.size() > 1) Click(*army.back(), CursorFollowUnit, army[0]->Position, army[0]);
         }
         Move(*army[0], city.Position);
-        ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 1000));
+        ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, 1000));
         Play(100);
         for (int fallen = 1; fallen <= 2; fallen++) {
             loseLeader();
-            EXPECT_FALSE(Play([&] { return !city.Taken.reference; }, 100)) << fallen;
+            EXPECT_FALSE(Play([&] { return !city.ToldAsTaken.reference; }, 100)) << fallen;
         }
         while (!army.empty()) loseLeader();
-        ASSERT_TRUE(Play([&] { return !city.Taken.reference; }, 100));
+        ASSERT_TRUE(Play([&] { return !city.ToldAsTaken.reference; }, 100));
     }
 }
 

@@ -328,7 +328,7 @@ TEST_F(War, AStrikeThatWaitsIsOverWhenItsOwnSideHasTakenTheCity) {
     ASSERT_TRUE(Play([&] { return target.BesiegedSince >= 0; }, 500));
 
     UnitOrder wait = InitUnitOrder(otWait, gun.Position);
-    wait.compl_ = float(GetSiegeTime(target) + 600) * TickTime;
+    wait.compl_ = float(GetTickOfFall(target) - CurrentWorldTick() + 600) * TickTime;
     UnitOrder strike = InitUnitOrder(otAttack, city.Position, &target);
     UnitOrder launch = InitTargetOrder(city.Position, &plane, &target);
     strike.wp = launch.opt.beyondReturnRange = true;
@@ -336,7 +336,7 @@ TEST_F(War, AStrikeThatWaitsIsOverWhenItsOwnSideHasTakenTheCity) {
     UnitOrder byHand = InitTargetOrder(city.Position, FindHostedUnitOfType(base, *Type("Bomber"), true), &target);
     byHand.opt.keepsStriking = true;
     RequestUnitOrder(base, {wait, launch, byHand}, true);
-    ASSERT_TRUE(Play([&] { return city.Taken.reference; }, 7000));
+    ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, 7000));
     ASSERT_EQ(city.Owner, enemy);  // the region stands
     ASSERT_TRUE(HasOrderOfKind(gun, otWait) && HasOrderOfKind(base, otWait));
     auto isStruckFrom = [&](const UnitRefNode& away) { return HasOrderOfKind(*away.unit, otAttack, &target); };

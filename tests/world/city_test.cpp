@@ -83,7 +83,7 @@ TEST(Cities, TheirStateTravelsInSnapshots) {
     City& ada = *map->Cities[0];
     ada.Population.reference = 55;
     ada.StrikeLoad.reference = 1.5f;
-    ada.Taken.reference = true;
+    ada.ToldAsTaken.reference = true;
     ada.CityUnit.reference->BesiegedSince = 77;
     ada.CityUnit.reference->PotentialBlockers.push_back({map->Cities[1]->CityUnit.reference});
     map->Modifications = {{60000, 2, 1, 50000, 1}};
@@ -97,7 +97,7 @@ TEST(Cities, TheirStateTravelsInSnapshots) {
     map->ReadSnapshotState(stream);
     EXPECT_EQ(ada.Population.head, 55);
     EXPECT_EQ(ada.StrikeLoad.head, 1.5f);
-    EXPECT_TRUE(ada.Taken.reference);
+    EXPECT_TRUE(ada.ToldAsTaken.reference);
     EXPECT_EQ(ada.CityUnit.reference->BesiegedSince, 77);
     ASSERT_EQ(ada.CityUnit.reference->PotentialBlockers.size(), 1u);
     EXPECT_EQ(ada.CityUnit.reference->PotentialBlockers[0].unit->City->Name, "Bea");

@@ -230,7 +230,7 @@ float RegionStrengthOf(PlayerSet players, int region) {
     for (const City* entry : place->Cities) {
         const City& city = *entry;
         if (city.Owner < 0 || city.Population[world.Half()] <= 0) continue;
-        if (players.Has(city.Owner) != city.Taken[world.Half()]) strength += 100;
+        if (players.Has(city.Owner) != IsTaken(*city.CityUnit[world.Half()])) strength += 100;
     }
     return strength;
 }

@@ -394,7 +394,7 @@ void AddSupportRange(InfoPanelBuilder& panel) {
 void AddSiegeTimer(InfoPanelBuilder& panel, const Unit& unit) {
     if (unit.BesiegedSince < 0) return;
     if (!panel.compact) AddGap(panel, 0.25f);
-    const int64_t left = GetSiegeTime(unit) + unit.BesiegedSince - GetCurrentWorld()->tick;
+    const int64_t left = GetTickOfFall(unit) - CurrentWorldTick();
     if (left < 1) return AddTextLine(panel, GetUIString(FallingText), PaletteRed, panel.compact ? -1 : 2);
     const std::string time = FormatWait(left, false);
     if (!panel.compact) return AddTimedLine(panel, GetUIString(TakenInText), time);

@@ -28,7 +28,7 @@ void BesiegedSince::Apply() {
     Unit& city = *unit;
     city.BesiegedSince = tick;
     city.BesiegedBy = {};
-    if (city.City && tick < 0) city.City->Taken[CurrentWorldHalf()] = false;
+    if (city.City && tick < 0) city.City->ToldAsTaken.reference = false;
     int owner = city.Owner;
     if (!headWorld || !city.City || city.BesiegedSince <= 0 || owner < 0 || !PlayerTable[owner].Active) return;
     int besieger = FirstPlayerOfMask(GetBesiegerMask(city, false));
@@ -63,8 +63,7 @@ void FurtherChange::Form(MessageForm& form) {
 
 void FurtherChange::Apply() {
     if (kind == CityTaken) {
-        if (!std::exchange(unit->City->Taken[CurrentWorldHalf()], true)) Happened.cityTakenFirst(*unit);
-        Happened.cityTaken(*unit);
+        if (!std::exchange(unit->City->ToldAsTaken.reference, true)) Happened.cityTaken(*unit);
     } else if (kind == ForceWithdraw) {
         OrderWithdrawal(player, other);
     } else {

@@ -22,7 +22,7 @@ City* FindCityOfUnit(uint32_t uid) {
 }
 
 bool IsChanged(const City& city) {
-    return city.OriginalPopulation != city.Population.reference || city.Taken.reference ||
+    return city.OriginalPopulation != city.Population.reference || city.ToldAsTaken.reference ||
            city.StrikeCount.reference > 0 || city.StrikeLoad.reference > 0 || city.OriginalOwner != city.Owner;
 }
 
@@ -125,7 +125,7 @@ struct MapSnapshot {
 void ResetCities(MapStruct& map) {
     for (auto& city : map.Cities) {
         city->Population.fill(city->OriginalPopulation);
-        city->Taken.fill(false);
+        city->ToldAsTaken.fill(false);
         city->StrikeCount.fill(0);
         city->StrikeLoad.fill(0);
         for (Unit* unit : city->CityUnit) {
@@ -150,7 +150,7 @@ void ApplyCity(const CityRecord& record) {
     city->Population.fill(record.population);
     city->StrikeCount.fill(record.strikeCount);
     city->StrikeLoad.fill(record.strikeLoad);
-    city->Taken.fill(record.taken);
+    city->ToldAsTaken.fill(record.taken);
     city->OriginalOwner = record.originalOwner;
     city->RegionIndex = record.region;
 }
@@ -198,7 +198,7 @@ void MapStruct::WriteCityChanges(BitStream& stream) const {
         if (!unit) continue;
         if (IsChanged(*city))
             snapshot.cities.push_back({unit->UID, city->Population.reference, city->StrikeCount.reference,
-                                       city->StrikeLoad.reference, city->Taken.reference, city->OriginalOwner,
+                                       city->StrikeLoad.reference, city->ToldAsTaken.reference, city->OriginalOwner,
                                        city->RegionIndex});
         if (!unit->PotentialBlockers.empty()) {
             SiegeRecord& siege = snapshot.sieges.emplace_back();

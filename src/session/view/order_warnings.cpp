@@ -265,7 +265,7 @@ std::string WarnOfCitiesLeft(const Orders& orders) {
     std::string cities;
     for (const auto& city : CurrentMap->Cities) {
         const Unit* taken = city->CityUnit.reference;
-        if (!taken || !city->Taken.reference) continue;
+        if (!taken || !IsTaken(*taken)) continue;
         bool left = false, held = false;
         for (const UnitRefNode& node : taken->PotentialBlockers) {
             if (!node.unit || !IsPlayer(node.unit->Owner) || IsNotAlliedWith(LocalPlayer, node.unit->Owner)) continue;
@@ -306,7 +306,8 @@ std::string TellWhyNoSiege(const Orders& orders) {
             distance = km;
             nearest = city.get();
         }
-    if (!nearest || nearest->Taken.reference || FindTaking(LocalPlayer, *nearest->CityUnit.reference) != Taking::Free)
+    if (!nearest || IsTaken(*nearest->CityUnit.reference) ||
+        FindTaking(LocalPlayer, *nearest->CityUnit.reference) != Taking::Free)
         return "";
     return distance > GetSiegeReach(unit, *nearest->CityUnit.reference) ? Phrase(TooFarText, nearest->ShownName) : "";
 }

@@ -101,7 +101,7 @@ void City::CopyToHeadWorld() {
     Population.head = Population.reference;
     StrikeCount.head = StrikeCount.reference;
     StrikeLoad.head = StrikeLoad.reference;
-    ToldAsTaken = Taken.head = Taken.reference;
+    ToldAsTaken.head = ToldAsTaken.reference;
     if (!CityUnit.reference || !CityUnit.head) return;
     const Unit& reference = *CityUnit.reference;
     Unit& head = *CityUnit.head;

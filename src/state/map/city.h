@@ -61,8 +61,7 @@ struct City {
     std::array<LabelWidth, 12> LabelWidths;
     ByWorld<int32_t> StrikeCount;
     ByWorld<float> StrikeLoad;
-    ByWorld<bool> Taken;
-    bool ToldAsTaken = false;  // by the head world, until the siege ends
+    ByWorld<bool> ToldAsTaken;  // by the head world, and heard in the other, until the siege ends
     int64_t NextSiegeNoticeTick = 0;
     bool Relocated = false;  // was moved onto land
     float Weight = 0;        // to the computer players

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "net/messages/diplomacy.h"
 #include "net/messages/events.h"
@@ -57,7 +58,7 @@ Taking FindTaking(int player, const Unit& target) {
     return IsAtWarWith(player, owner) || HasSurrendered(owner) ? Taking::Free : Taking::NeedsWar;
 }
 
-int64_t GetSiegeTime(const Unit& unit) {
+static int64_t GetSiegeTime(const Unit& unit) {
     float factor = unit.Type ? unit.Type->TimeToOccupyMult : 0;
     if (!unit.City) return std::llround(std::max(MinTimeToOccupyUnit, factor));
     float population = float(unit.City->Population[CurrentWorldHalf()]);
@@ -68,10 +69,11 @@ int64_t GetSiegeTime(const Unit& unit) {
     return std::llround(std::min(MaxTimeToOccupyCity, std::max(MinTimeToOccupyCity, time * factor)));
 }
 
+int64_t GetTickOfFall(const Unit& unit) { return unit.BesiegedSince + GetSiegeTime(unit); }
+bool IsTaken(const Unit& unit) { return unit.BesiegedSince >= 0 && GetTickOfFall(unit) <= CurrentWorldTick(); }
+
 PlayerSet GetTakerMask(const Unit& unit, bool wantAll) {
-    const WorldState* world = GetCurrentWorld();
-    if (unit.BesiegedSince < 0 || !world || world->tick - unit.BesiegedSince < GetSiegeTime(unit)) return {};
-    return GetBesiegerMask(unit, wantAll);
+    return IsTaken(unit) ? GetBesiegerMask(unit, wantAll) : PlayerSet();
 }
 
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
@@ -96,9 +98,8 @@ PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
 bool IsTakenBySideOf(const Unit& unit, int player) { return bool(GetTakerMask(unit, false) & GetSideMask(player)); }
 
 bool HasBeenTakenSince(const Unit& city, int64_t tick, int player) {
-    if (city.BesiegedSince < 0) return false;
-    const int64_t taken = city.BesiegedSince + GetSiegeTime(city) + 2;  // when the attackers hear of it
-    return tick <= taken && taken <= CurrentWorldTick() && GetBesiegerMask(city, false) & GetSideMask(player);
+    const int64_t heard = GetTickOfFall(city) + 2;  // by the attackers
+    return tick <= heard && heard <= CurrentWorldTick() && IsTakenBySideOf(city, player);
 }
 
 // It may have been another's prey until now.
@@ -111,35 +112,7 @@ static void TellOfTaking(const Unit& unit, PlayerSet losers, PlayerSet takers) {
             SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
 }
 
-void SiegeTick(Unit& unit) {
-    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
-    for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
-    const bool besieged = unit.BesiegedSince != -1;
-    if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
-    const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
-    if (!besiegers) {
-        if (besieged) EndSiege(unit);
-        return;
-    }
-    if (!besieged) {
-        StartSiege(unit, besiegers);
-        return;
-    }
-    if (besiegers != unit.BesiegedBy) {
-        if (unit.BesiegedBy) {
-            PostBesieged(unit, besiegers);
-            if (unit.City && unit.City->ToldAsTaken) TellOfTaking(unit, unit.BesiegedBy, besiegers);
-        }
-        unit.BesiegedBy = besiegers;
-    }
-    if (unit.BesiegedSince + GetSiegeTime(unit) > GetCurrentWorld()->tick) return;
-    if (unit.City)
-        AnnounceCityTaken(unit, besiegers);
-    else
-        unit.NotifyFlags |= NotifyUnitTaken;
-}
-
-void StartSiege(Unit& unit, PlayerSet players) {
+static void StartSiege(Unit& unit, PlayerSet players) {
     constexpr int64_t TicksBetweenNotices = 1800;
     const int64_t now = GetCurrentWorld()->tick;
     unit.BesiegedSince = now;
@@ -162,23 +135,50 @@ static void TellOfLiberation(const Unit& unit) {
     if (IsPlayer(owner)) TellOfTaking(unit, unit.BesiegedBy - GetSideMask(owner), PlayerSet(owner));
 }
 
-void EndSiege(Unit& unit) {
-    if (unit.City && unit.City->ToldAsTaken) TellOfLiberation(unit);
+static void EndSiege(Unit& unit) {
+    if (unit.City && unit.City->ToldAsTaken.head) TellOfLiberation(unit);
     unit.BesiegedSince = -1;
     unit.BesiegedBy = {};
     unit.NotifyFlags |= NotifySiege;
-    if (unit.City) unit.City->ToldAsTaken = unit.City->Taken[CurrentWorldHalf()] = false;
+    if (unit.City) unit.City->ToldAsTaken.head = false;
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
 // Its owner stays until the whole region falls (players/land/region_control.cpp).
-void AnnounceCityTaken(Unit& unit, PlayerSet players) {
-    if (unit.City->ToldAsTaken) return;
-    unit.City->ToldAsTaken = true;
+static void AnnounceCityTaken(Unit& unit, PlayerSet players) {
+    if (std::exchange(unit.City->ToldAsTaken.head, true)) return;
     unit.NotifyFlags |= NotifyCityTaken;
     PostSiegeEvent(AllScriptPlayers, ScriptEventOccupied, unit, FirstPlayerOfMask(players));
     TellOfTaking(unit, PlayerSet(unit.Owner), players);
     for (int player = 0; player < PlayerCount; player++)
         if (player != unit.Owner && IsActiveHuman(player) && IsPlayer(unit.Owner) && IsAlliedWith(player, unit.Owner))
             SendEventNotifyCity(player, AlliedCityTaken, unit.City, 0);
+}
+
+void SiegeTick(Unit& unit) {
+    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
+    const bool besieged = unit.BesiegedSince != -1;
+    if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;
+    const PlayerSet besiegers = unit.PotentialBlockers.empty() ? PlayerSet() : GetBesiegerMask(unit, false);
+    if (!besiegers) {
+        if (besieged) EndSiege(unit);
+        return;
+    }
+    if (!besieged) {
+        StartSiege(unit, besiegers);
+        return;
+    }
+    if (besiegers != unit.BesiegedBy) {
+        if (unit.BesiegedBy) {
+            PostBesieged(unit, besiegers);
+            if (unit.City && unit.City->ToldAsTaken.head) TellOfTaking(unit, unit.BesiegedBy, besiegers);
+        }
+        unit.BesiegedBy = besiegers;
+    }
+    if (!IsTaken(unit)) return;
+    if (unit.City)
+        AnnounceCityTaken(unit, besiegers);
+    else
+        unit.NotifyFlags |= NotifyUnitTaken;
 }

@@ -21,9 +21,10 @@ enum class Taking {
 };
 Taking FindTaking(int player, const Unit& target);
 
-int64_t GetSiegeTime(const Unit& unit);                     // ticks that a siege must last
+int64_t GetTickOfFall(const Unit& unit);                    // of one that is besieged, if the siege lasts
+bool IsTaken(const Unit& unit);                             // a city has its old owner until the whole region falls
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll);  // without wantAll the strongest one
-PlayerSet GetTakerMask(const Unit& unit, bool wantAll);     // the besiegers, once they have stood there long enough
+PlayerSet GetTakerMask(const Unit& unit, bool wantAll);     // the besiegers, once it is taken
 bool IsTakenBySideOf(const Unit& unit, int player);
 // An order against the city that was given at that tick is settled since.
 bool HasBeenTakenSince(const Unit& city, int64_t tick, int player);
@@ -33,9 +34,6 @@ bool GoesToTake(const Unit& unit, const Unit& target);
 bool HasHostileIntentToward(const Unit& unit, int player);
 
 void SiegeTick(Unit& unit);
-void StartSiege(Unit& unit, PlayerSet players);
-void EndSiege(Unit& unit);
-void AnnounceCityTaken(Unit& unit, PlayerSet players);
 // Where a guest that is set down near besiegers comes to stand.
 void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, const GlobePoint& target,
                           GlobePoint& point);

@@ -87,26 +87,6 @@ City* Region::FindNearerCity(const GlobePoint& point, float& best) const {
     return nearest;
 }
 
-float Region::CountCityPresence(PlayerSet (&getHolders)(const Unit& city, bool wantAll), int (&cities)[10],
-                                float (&population)[10], float (&alliancePopulation)[10], WorldHalf half) const {
-    std::fill(std::begin(cities), std::end(cities), 0);
-    std::fill(std::begin(population), std::end(population), 0.0f);
-    std::fill(std::begin(alliancePopulation), std::end(alliancePopulation), 0.0f);
-    float total = 0;
-    for (const City* city : Cities) {
-        if (!city->CityUnit[half]) continue;
-        const float people = city->Population[half] + 1.0f;
-        for (int player : getHolders(*city->CityUnit[half], false)) {
-            cities[player]++;
-            population[player] += people;
-            total += people;
-            int alliance = GetAllianceIndex(player);
-            if (alliance >= 0 && alliance < 10) alliancePopulation[alliance] += people;
-        }
-    }
-    return total;
-}
-
 bool Region::HasConnectionAreaOf(const Unit& unit) const {
     int unitClass = unit.Type ? unit.Type->UnitClass : NoClass;
     const std::vector<int32_t>& areas = IsShipClass(unitClass) ? CoastalWaterAreas : LandAreas;

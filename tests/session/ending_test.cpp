@@ -1,10 +1,10 @@
 #include "battle.h"
 #include "core/version.h"
-#include "hud/units/info_panel_rows.h"
 #include "net/messages/map.h"
 #include "online/lobby_layer.h"
 #include "online/user_management.h"
 #include "own_loopback.h"
+#include "players/land/region_control.h"
 #include "session/journal/log.h"
 #include "state/map/region.h"
 #include "units/sieges/siege.h"
@@ -124,8 +124,8 @@ TEST(Ending, ARegionGoesToWhoHasTakenItsCitiesNotToWhoStandsNear) {
     ASSERT_TRUE(game.RunUntil([] { return IsAtWarWith(0, 2); }, 20));
     const Region& region = *GetRegionByIndex(FindCityByName("Madrid", true)->RegionIndex);
     HoldCities(game, region.Index, 2, 1);
-    ASSERT_TRUE(game.RunUntil([&] { return FindBesieger(region) >= 0; }, 100));
-    EXPECT_EQ(FindBesieger(region), 2);
+    ASSERT_TRUE(game.RunUntil([&] { return FindConquest(region.Cities, GetBesiegerMask).winner >= 0; }, 100));
+    EXPECT_EQ(FindConquest(region.Cities, GetBesiegerMask).winner, 2);
     ASSERT_TRUE(game.RunUntil([&] { return region.Owner != 0; }, 400));
     EXPECT_EQ(region.Owner, 2);
 }

@@ -12,6 +12,7 @@
 #include "hud/units/info_panel_rows.h"
 #include "players/economy/city_outputs.h"
 #include "players/economy/statistics.h"
+#include "players/land/region_control.h"
 #include "render/unit_display.h"
 #include "session/game_speed_table.h"
 #include "state/game_parameters.h"
@@ -77,29 +78,18 @@ void AddFact(InfoPanelBuilder& panel, std::string_view text, const Color& color,
     AddGap(panel, 0.5f);
 }
 
-// Of the region's people, the part in cities that somebody holds.
-float GetShareHeld(const Region& region, PlayerSet (&getHolders)(const Unit& city, bool wantAll)) {
-    int64_t all = 0, held = 0;
-    for (const City* city : region.Cities) {
-        const int64_t people = city->Population.reference + 1;
-        all += people;
-        if (city->CityUnit.reference && getHolders(*city->CityUnit.reference, true)) held += people;
-    }
-    return all > 0 ? float(held) / float(all) : 0;
-}
-
 void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
     const int profile = GetEconomyProfile(region.Production, region.Science, region.Espionage);
     const auto population = double(ReferenceStatistics().population[region.Index]);
     AddFact(panel, GetUIString(FirstEconomyText + profile), InfoLabelColour, 1);
     AddFact(panel, FormatText("%s %s", GetUIString(RegionPopulationText), FormatCompactNumber(population)),
             InfoLabelColour, 0);
-    if (const int besieger = FindBesieger(region); besieger >= 0) {
+    if (const int besieger = FindConquest(region.Cities, GetBesiegerMask).winner; besieger >= 0) {
         const Player& player = PlayerTable[besieger];
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
         AddFact(panel, FormatText(GetUIString(FallsToText), "", name), player.CurrentColor, 0);
     } else if (const float threshold = CurrentMap->OccupationThreshold; region.IsOwned() && threshold > 0.5f) {
-        const int taken = int(100 * GetShareHeld(region, GetTakerMask));
+        const int taken = int(100 * FindConquest(region.Cities, GetTakerMask).share);
         if (taken > 0)
             AddFact(panel, FormatText(GetUIString(TakenShareText), taken, std::lround(100 * threshold)),
                     InfoValueColour, 0);
@@ -153,21 +143,6 @@ int GetEconomyProfile(float production, float science, float espionage) {
         return science + espionage > 0.8f * sum ? ScienceAndEspionage : Balanced;
     };
     return wealth * Kinds + kind();
-}
-
-int FindBesieger(const Region& region) {
-    const float threshold = CurrentMap->OccupationThreshold;
-    if (threshold <= 0.5f || GetShareHeld(region, GetBesiegerMask) < threshold) return -1;
-
-    int cities[MaxPlayers];
-    float people[MaxPlayers], alliancePeople[MaxPlayers];
-    region.CountCityPresence(GetBesiegerMask, cities, people, alliancePeople, WorldHalf::Reference);
-    int best = -1;
-    for (int player = 0; player < MaxPlayers; player++)
-        if (player != region.Owner && people[player] > 0 &&
-            (best < 0 || std::pair(cities[player], people[player]) > std::pair(cities[best], people[best])))
-            best = player;
-    return best;
 }
 
 float BuildCityInfoPanel(InfoPanelBuilder& panel, bool compact) {

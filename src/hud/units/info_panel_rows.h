@@ -87,7 +87,5 @@ float BuildConfigTooltip(InfoPanelBuilder& panel, const WeaponConfig& config, co
 float BuildHostedTypeTooltip(InfoPanelBuilder& panel, const UnitType& type, const Unit* hostedUnit);
 float BuildUnitTypeConfigTooltip(InfoPanelBuilder& panel, UnitType& type);
 
-// Who is shown as besieging the region; -1 for nobody.
-int FindBesieger(const Region& region);
 // From 0, a poor region of industry and espionage, to 20, a rich balanced one.
 int GetEconomyProfile(float production, float science, float espionage);

@@ -28,44 +28,27 @@ constexpr int RegionInvadedEvent = 2171;
 
 ByPlayer<int64_t> NextInvasionNotice{};
 
-// Each city counts one more than its people, so that dead ones count too.
-struct RegionPeople {
-    float taken = 0, total = 0, base = 0;
+// Dead cities count too.
+float CountPeople(const City& city) { return float(city.Population[CurrentWorldHalf()] + 1); }
 
-    bool AreTaken(float threshold) const { return threshold > 0.5f && total > 0 && taken / total >= threshold; }
-};
+bool IsDestroyed(const Region& region) {
+    float people = 0, atFirst = 0;
+    for (const City* city : region.Cities) {
+        people += CountPeople(*city);
+        atFirst += float(city->OriginalPopulation + 1);
+    }
+    return atFirst > 0 && people / atFirst < CurrentMap->RegionDestructionThreshold;
+}
 
 bool IsChangeUnderWay(const Region& region) {
     return region.AutoOwner != -1 && (SimulationUiTick() - region.AutoOwnerUiTick < RequestTicks ||
                                       region.AutoOwnerTick + RequestTicks >= GetCurrentWorld()->tick);
 }
 
-// Who holds most of its cities, then most of their people; -1 for nobody.
-int ChooseTaker(const Region& region, float neededPeople) {
-    int cities[MaxPlayers]{};
-    float people[MaxPlayers]{}, alliancePeople[MaxPlayers]{};
-    region.CountCityPresence(GetTakerMask, cities, people, alliancePeople);
-    int best = -1;
-    for (int player = 0; player < PlayerCount; player++)
-        if (player != region.Owner && people[player] > 0 &&
-            (best < 0 || std::pair(cities[player], people[player]) > std::pair(cities[best], people[best])))
-            best = player;
-    for (int player = 0; player < PlayerCount && best < 0; player++) {
-        int alliance = GetAllianceIndex(player);
-        if (player != region.Owner && alliance >= 0 && alliance < MaxPlayers &&
-            alliancePeople[alliance] >= neededPeople)
-            best = player;
-    }
-    return best;
-}
-
 // -1 when the region stays as it is.
-int ChooseNewOwner(const Region& region, const RegionPeople& people) {
-    const MapStruct& map = *CurrentMap;
+int ChooseNewOwner(const Region& region) {
     if (!region.IsOwned() || IsChangeUnderWay(region)) return -1;
-    if (people.base > 0 && people.total / people.base < map.RegionDestructionThreshold) return NoOwner;
-    if (!people.AreTaken(map.OccupationThreshold)) return -1;
-    return ChooseTaker(region, people.total * map.OccupationThreshold);
+    return IsDestroyed(region) ? NoOwner : FindConquest(region.Cities, GetTakerMask).winner;
 }
 
 bool CanInvade(const Unit& unit) { return unit.Type->OccupationRadius > InvaderRadiusKm && IsPlayer(unit.Owner); }
@@ -119,31 +102,46 @@ void ReportChangeOfInvaders(const Region& region, PlayerSet before, PlayerSet no
 
 }  // namespace
 
+Conquest FindConquest(const std::vector<City*>& cities, PlayerSet (&getHolders)(const Unit& city, bool wantAll)) {
+    float all = 0, held = 0;
+    ByPlayer<std::pair<int, float>> holdings{};  // cities, and their people
+    for (const City* city : cities) {
+        const float people = CountPeople(*city);
+        all += people;
+        const int holder = getHolders(*city->CityUnit[CurrentWorldHalf()], false).First();
+        if (holder < 0) continue;
+        held += people;
+        holdings[holder].first++;
+        holdings[holder].second += people;
+    }
+    const float threshold = CurrentMap->OccupationThreshold;
+    Conquest conquest{.share = held > 0 ? held / all : 0};
+    if (threshold > 0.5f && conquest.share >= threshold)
+        conquest.winner = int(std::ranges::max_element(holdings) - holdings.begin());
+    return conquest;
+}
+
 void CheckRegionControl() {
     const MapStruct& map = *CurrentMap;
-    std::array<RegionPeople, MaxRegions> people{};
     ByPlayer<int> cities{};
+    ByPlayer<std::vector<City*>> nations;
     for (const auto& city : map.Cities) {
-        if (IsPlayer(city->Owner) && !city->IsInUnownedRegion()) cities[city->Owner]++;
-        int index = map.Regions.empty() ? city->Owner : city->RegionIndex;
-        if (index < 0 || index >= NoRegion) continue;
-        float count = static_cast<float>(city->Population.head + 1);
-        people[index].total += count;
-        people[index].base += static_cast<float>(city->OriginalPopulation + 1);
-        if (GetTakerMask(*city->CityUnit.head, false)) people[index].taken += count;
+        if (!IsPlayer(city->Owner)) continue;
+        if (!city->IsInUnownedRegion()) cities[city->Owner]++;
+        if (map.Regions.empty()) nations[city->Owner].push_back(city.get());
     }
 
     // Without regions a nation falls as a whole.
-    for (int player = 0; player < PlayerCount && map.Regions.empty(); player++)
-        if (people[player].AreTaken(map.OccupationThreshold)) cities[player] = 0;
+    for (int player = 0; player < PlayerCount; player++)
+        if (FindConquest(nations[player], GetTakerMask).winner >= 0) cities[player] = 0;
     for (const auto& region : map.Regions) {
-        int owner = ChooseNewOwner(*region, people[region->Index]);
+        int owner = ChooseNewOwner(*region);
         if (owner < 0) continue;
         region->AutoOwner = owner;
         region->AutoOwnerUiTick = SimulationUiTick();
         region->AutoOwnerTick = GetCurrentWorld()->tick;
-        for (const auto& city : map.Cities)
-            if (city->RegionIndex == region->Index && IsPlayer(city->Owner)) cities[city->Owner]--;
+        for (const City* city : region->Cities)
+            if (IsPlayer(city->Owner)) cities[city->Owner]--;
         QueueRegionOwnerChange(region->Index, owner);
     }
     // Who has dropped out of a network game keeps his seat as long as there is something to come back to.

@@ -8,7 +8,6 @@
 
 #include "core/color.h"
 #include "core/geometry/globe.h"
-#include "core/memory/by_world.h"
 #include "core/memory/player_set.h"
 #include "core/threads/relaxed.h"
 #include "state/map/landing.h"
@@ -79,10 +78,6 @@ struct Region {
     City* FindNearestCity(const GlobePoint& point) const;
     // Null when none is nearer than `best`, an angle, which it lowers.
     City* FindNearerCity(const GlobePoint& point, float& best) const;
-    // Over those that hold its cities, which `getHolders` names; gives the total.
-    float CountCityPresence(PlayerSet (&getHolders)(const Unit& city, bool wantAll), int (&cities)[10],
-                            float (&population)[10], float (&alliancePopulation)[10],
-                            WorldHalf half = WorldHalf::Head) const;
     bool HasConnectionAreaOf(const Unit& unit) const;
     bool IsCityReachableFrom(const LandingStructLand& point, const GlobePoint& city) const;
     bool IsProductionSettled() const;

@@ -101,10 +101,7 @@ void ExamineOccupation(Unit& unit, Unit& other) {
     if (&other == &unit || !Besieges(other) || IsPeaceTimerActive()) return;
     if (!unit.City && other.Owner == unit.Owner && unit.Type->TimeToOccupyMult <= 0 && !Besieges(unit)) return;
     if (unit.Owner < 0 || other.Owner < 0) return;
-    if (unit.Owner != other.Owner) {
-        if (IsAtPeaceWith(unit.Owner, other.Owner) && !HasSurrendered(unit.Owner)) return;
-        if (IsCeaseFireActive(unit.Owner, other.Owner)) return;
-    }
+    if (!IsAlliedWith(unit.Owner, other.Owner) && FindTaking(other.Owner, unit.Owner) != Taking::Free) return;
     double distance = DistanceKmToUnit(unit, &other);
     double radius = std::max(0.0f, unit.Type->OccupationRadius) + other.Type->OccupationRadius;
     double speed = GetSpeed(unit) + GetSpeed(other);

@@ -40,20 +40,21 @@ void PostBesieged(Unit& unit, PlayerSet besiegers) {
 // Who stays in the owner's country without leave finds itself at war.
 void DeclareWarOnIntruder(const Unit& unit, const Unit& blocker) {
     const int owner = unit.Owner, other = blocker.Owner;
-    if (!IsPlayer(owner) || !IsPlayer(other) || owner == other || IsAlliedWith(owner, other) ||
-        IsAtWarWith(owner, other) || GetCeaseFirePlayers(owner).Has(other) || IsPeaceTimerActive() ||
-        GetTerritoryOwner(blocker) != owner || IsAttackBlockedWith(owner, other))
-        return;
-    ChangeRelation(owner, other, RelationWar, 0);
+    if (FindTaking(other, owner) == Taking::NeedsWar && GetTerritoryOwner(blocker) == owner &&
+        !IsAttackBlockedWith(owner, other))
+        ChangeRelation(owner, other, RelationWar, 0);
 }
 
 }  // namespace
 
 Taking FindTaking(int player, const Unit& target) {
-    const int owner = target.Owner;
-    const bool isNobodys = !IsPlayer(owner) || (target.City && target.City->IsInUnownedRegion());
-    if (target.Type->TimeToOccupyMult <= 0 || isNobodys) return Taking::Never;
-    if (IsAlliedWith(player, owner)) return target.BesiegedSince >= 0 ? Taking::Free : Taking::Never;
+    if (target.Type->TimeToOccupyMult <= 0 || (target.City && target.City->IsInUnownedRegion())) return Taking::Never;
+    const bool isLost = target.BesiegedSince >= 0 && IsAlliedWith(player, target.Owner);
+    return isLost ? Taking::Free : FindTaking(player, target.Owner);
+}
+
+Taking FindTaking(int player, int owner) {
+    if (!IsPlayer(player) || !IsPlayer(owner) || IsAlliedWith(player, owner)) return Taking::Never;
     if (IsPeaceTimerActive() || IsCeaseFireActive(player, owner)) return Taking::AfterTreaty;
     return IsAtWarWith(player, owner) || HasSurrendered(owner) ? Taking::Free : Taking::NeedsWar;
 }
@@ -77,22 +78,17 @@ PlayerSet GetTakerMask(const Unit& unit, bool wantAll) {
 }
 
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll) {
-    auto defends = [&](const Unit& other) {
-        const bool known = IsPlayer(other.Owner) && IsPlayer(unit.Owner);
-        return other.Owner == unit.Owner || (known && IsAlliedWith(unit.Owner, other.Owner));
-    };
     auto attacks = [&](const Unit& other) {
-        if (unit.City) return GetTerritoryOwner(other) == unit.Owner;
-        return IsPlayer(other.Owner) && IsPlayer(unit.Owner) && IsAtWarWith(unit.Owner, other.Owner);
+        return FindTaking(other.Owner, unit.Owner) == Taking::Free &&
+               (!unit.City || GetTerritoryOwner(other) == unit.Owner);
     };
     std::vector<Unit*> defenders, attackers;
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && !defends(*node.unit) && attacks(*node.unit)) attackers.push_back(node.unit);
+        if (node.unit && attacks(*node.unit)) attackers.push_back(node.unit);
     if (attackers.empty()) return {};  // mostly only friends are near
     for (const UnitRefNode& node : unit.PotentialBlockers)
-        if (node.unit && defends(*node.unit)) defenders.push_back(node.unit);
-    const PlayerSet besiegers = GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
-    return IsPlayer(unit.Owner) ? besiegers - GetCeaseFirePlayers(unit.Owner) : besiegers;
+        if (node.unit && IsAlliedWith(unit.Owner, node.unit->Owner)) defenders.push_back(node.unit);
+    return GetDominantSideAt(unit.Position, defenders, attackers, wantAll);
 }
 
 bool IsTakenBySideOf(const Unit& unit, int player) { return bool(GetTakerMask(unit, false) & GetSideMask(player)); }
@@ -107,8 +103,7 @@ static void TellOfTaking(const Unit& unit, PlayerSet losers, PlayerSet takers) {
     for (int player : losers)
         if (IsHuman(player)) SendEventNotifyCity(player, CityLost, unit.City, int(takers.bits));
     for (int player : takers)
-        if (IsActiveHuman(player) && IsPlayer(unit.Owner) &&
-            (IsAtWarWith(player, unit.Owner) || HasSurrendered(unit.Owner)))
+        if (IsActiveHuman(player) && FindTaking(player, unit.Owner) == Taking::Free)
             SendEventNotifyCity(player, EnemyCityTaken, unit.City, 0);
 }
 

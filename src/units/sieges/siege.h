@@ -12,7 +12,7 @@ struct GlobePoint;
 
 inline bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 
-// Whether troops of the player take the target, or back from others, when they go there.
+// Whether troops of the player take the target, or back from others, when they go there; or anything of that owner.
 enum class Taking {
     Never,        // a friend's or nobody's, or nothing that can be taken
     AfterTreaty,  // or after the first peace
@@ -20,6 +20,7 @@ enum class Taking {
     Free,
 };
 Taking FindTaking(int player, const Unit& target);
+Taking FindTaking(int player, int owner);
 
 int64_t GetTickOfFall(const Unit& unit);                    // of one that is besieged, if the siege lasts
 bool IsTaken(const Unit& unit);                             // a city has its old owner until the whole region falls

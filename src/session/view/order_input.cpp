@@ -164,8 +164,8 @@ GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) 
     return isOnlyName || beyondWater || IsWaterAt(cursor.mapX, cursor.mapY) ? hovered->Position : cursor;
 }
 
-// How near to the target several must stand.
-float GetReachOf(const Unit* target) {
+// So far from the target several may stand.
+float GetRoomAround(const Unit* target) {
     float siegeKm = 0;
     if (IsPrize(target))
         for (const Unit* unit : GetSelectedUnitList()) siegeKm = std::max(siegeKm, unit->Type->OccupationRadius);
@@ -541,7 +541,7 @@ void OrderByLeftClick() {
         return !IsUnitOwnedByLocalPlayer(*order.unit) || !order.refusal.empty();
     });
     PlacesAround places(std::ranges::count(orders, true, &OrderPreview::simpleMove),
-                        GetReachOf(GetLiveHoveredHudUnit()));
+                        GetRoomAround(GetLiveHoveredHudUnit()));
     // Where the leading unit closes its patrol, all do.
     const bool closesPatrol = !orders.empty() && FindPatrolStart(orders.front(), 0);
     std::vector<std::pair<const OrderPreview*, GlobePoint>> patrols;
@@ -568,7 +568,7 @@ void OrderByRightClick() {
         cursor = boarded->Position;
         atLand = false;
     }
-    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetReachOf(hovered));
+    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetRoomAround(hovered));
     std::list<OrderPreview> orders;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {

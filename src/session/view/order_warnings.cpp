@@ -238,10 +238,6 @@ std::string WarnOfFullHost(const Orders& orders) {
 
 // ---- Cities ----
 
-float GetSiegeReach(const Unit& troop, const Unit& city) {
-    return troop.Type->OccupationRadius + std::max(0.0f, city.Type->OccupationRadius);
-}
-
 // That sends it away: its own, or its leader's.
 const UnitOrder* FindOrderThatMoves(const Orders& orders, const Unit& unit) {
     const Unit* leader = GetLeaderToFollow(unit);
@@ -256,7 +252,7 @@ const UnitOrder* FindOrderThatMoves(const Orders& orders, const Unit& unit) {
 // Who attacks goes no further than its weapons need.
 bool Leaves(const Unit& troop, const UnitOrder& order, const Unit& city) {
     const float reach = order.kind == otAttack ? std::max(0.0f, EvaluateWeaponRange(troop, order.target, {})) : 0;
-    return city.Position.DistanceTo(order.point) * KmPerRadian >= GetSiegeReach(troop, city) + reach;
+    return city.Position.DistanceTo(order.point) * KmPerRadian >= troop.Type->OccupationRadius + reach;
 }
 
 // A taken city goes back to its nation unless somebody holds it until the whole region falls.
@@ -309,7 +305,7 @@ std::string TellWhyNoSiege(const Orders& orders) {
     if (!nearest || IsTaken(*nearest->CityUnit.reference) ||
         FindTaking(LocalPlayer, *nearest->CityUnit.reference) != Taking::Free)
         return "";
-    return distance > GetSiegeReach(unit, *nearest->CityUnit.reference) ? Phrase(TooFarText, nearest->ShownName) : "";
+    return distance > unit.Type->OccupationRadius ? Phrase(TooFarText, nearest->ShownName) : "";
 }
 
 // ---- Weapons ----

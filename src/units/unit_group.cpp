@@ -370,7 +370,7 @@ void AttackWithGroup(Unit& unit, Unit& target, const UnitOrder& order, bool requ
         if (!target.Group) {
             if (EvaluateWeaponRange(member, &target, ReadyWeapons) >= 0) GiveOrder(member, order, request);
         } else if (Unit* chosen = ChooseTargetAmong(targets, member, *target.Group, request)) {
-            GiveOrder(member, InitUnitOrder(otAttack, GetKnownPosition(member, *chosen), chosen), request);
+            GiveOrder(member, InitUnitOrder(otAttack, GetSeenPosition(*chosen, member.Owner), chosen), request);
         }
     }
 }

@@ -80,7 +80,9 @@ class Gatherer {
     }
 
     void AddCircle(const PointPlusRadius& circle) {
-        AddWhere([&](const Unit& unit) { return circle.point.DistanceTo(GetKnownPlace(unit)) < circle.radius; });
+        AddWhere([&](const Unit& unit) {
+            return circle.point.DistanceTo(GetSeenPosition(unit, LocalPlayer)) < circle.radius;
+        });
     }
 
     void AddSelectionGroup(int number) {
@@ -153,11 +155,7 @@ bool IsSeenNow(const Unit& unit) { return unit.City || LocalPlayer < 0 || unit.V
 
 bool IsPlaceKnown(const Unit& unit) { return IsSeenNow(unit) || unit.Visibility[LocalPlayer].ghost; }
 
-const GlobePoint& GetKnownPlace(const Unit& unit) {
-    return unit.City || unit.Owner == LocalPlayer ? unit.Position : GetSeenPosition(unit, LocalPlayer);
-}
-
 int GetKnownRegionIndex(const Unit& unit) {
-    const GlobePoint& place = GetKnownPlace(unit);
+    const GlobePoint& place = GetSeenPosition(unit, LocalPlayer);
     return &place == &unit.Position ? GetRegionIndex(unit) : GetRegionIndexAt(place.mapX, place.mapY);
 }

@@ -42,5 +42,4 @@ bool IsOwnedByOneOf(const Unit& unit, PlayerSet players);
 // What the local player knows.
 bool IsSeenNow(const Unit& unit);
 bool IsPlaceKnown(const Unit& unit);
-const GlobePoint& GetKnownPlace(const Unit& unit);
 int GetKnownRegionIndex(const Unit& unit);

@@ -49,7 +49,7 @@ std::optional<UnitOrder> MakeGetaway(const Unit& unit, const PlanAssignment& str
 }
 
 UnitOrder MakeStrikeOrder(const Unit& attacker, const PlanAssignment& strike, bool rebuildWarhead) {
-    const GlobePoint& place = GetKnownPlace(*strike.target);
+    const GlobePoint& place = GetSeenPosition(*strike.target, LocalPlayer);
     const bool own = strike.shooter == &attacker;
     UnitOrder order =
         own ? InitUnitOrder(otAttack, place, strike.target) : InitTargetOrder(place, strike.shooter, strike.target);

@@ -27,7 +27,7 @@ constexpr float TimeToSpare = 0.2f;
 float TimeOfWay(float km, float speed) { return speed > 0 ? km / speed : 0; }
 
 float DistanceKmToTarget(const Unit& unit, const UnitOrder& order) {
-    return order.target ? DistanceKmToLocation(unit, GetKnownPlace(*order.target)) : 0;
+    return order.target ? DistanceKmToLocation(unit, GetSeenPosition(*order.target, LocalPlayer)) : 0;
 }
 
 const MissileList& GetWeaponsFor(const Unit& shooter, const UnitOrder& order) {

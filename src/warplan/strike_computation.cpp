@@ -111,7 +111,7 @@ class StrikeFinder {
     void FindStrikes(Unit& target) {
         for (const auto* handles : {&m_job.ArmedSnapshots, &m_job.CarrierSnapshots})
             for (const WaveHandle& handle : *handles) {
-                const float distance = DistanceKmToLocation(*handle.unit, GetKnownPlace(target));
+                const float distance = DistanceKmToLocation(*handle.unit, GetSeenPosition(target, LocalPlayer));
                 if (!m_settings.IsWithinRange(distance)) continue;
                 const bool direct = handles == &m_job.ArmedSnapshots && TryOwnWeapons(handle, target, distance);
                 if (TryGuests(handle, target, distance) || direct) m_haveStrikes.insert(handle.unit);
@@ -219,7 +219,7 @@ class StrikeFinder {
         for (const WaveHandle& handle : m_job.ArmedSnapshots) {
             const Unit& unit = *handle.unit;
             if (!handle.mayMove || m_haveStrikes.contains(&unit)) continue;
-            const float distance = DistanceKmToLocation(unit, GetKnownPlace(target));
+            const float distance = DistanceKmToLocation(unit, GetSeenPosition(target, LocalPlayer));
             const AssumeAttackState attacks(unit);
             if (GetConnectionAreaId(unit) == GetConnectionAreaId(target) && m_settings.IsWithinRange(distance) &&
                 EvaluateWeaponRange(unit, &target, OwnWeapons) >= 0)

@@ -69,7 +69,7 @@ class Engagement {
         if (mustSwitch && (m_entry.flags & NuclearAttackKind)) return;
 
         const float range = GetAttackRangeAgainst(m_attacker, m_target, true, true);
-        const GlobePoint known = GetKnownPosition(m_attacker.Owner, m_target);
+        const GlobePoint known = GetSeenPosition(m_target, m_attacker.Owner);
         if (range < 0 || !CanReachAndReturnToHost(m_attacker, known.vector)) return;
         approaching = MustCloseIn(range, known) && CloseIn(range, known);
         CancelCargoTransport(m_plan);
@@ -179,7 +179,7 @@ void GuessPosition(int player, Unit& unit) {
 bool KeepsSeenTarget(AIPlan& plan, const Unit& leader, const Unit& target) {
     if (!leader.CurrentOrder.empty() || plan.SpecificDestination) return true;
     const float range = GetAttackRangeAgainst(leader, target, true, false);
-    if (range >= DistanceKmToLocation(leader, GetKnownPosition(plan.Player, target))) return false;
+    if (range >= DistanceKmToLocation(leader, GetSeenPosition(target, plan.Player))) return false;
     const std::optional<GlobePoint> point = FindApproachPoint(leader, range, target);
     if (point) SetSpecificDestination(plan, *point);
     return point.has_value();
@@ -228,7 +228,7 @@ std::optional<GlobePoint> FindApproachPoint(const Unit& unit, float rangeKm, con
     const float standOff = std::max(0.8f * rangeKm, safeKm) * RadiansPerKm;
     const float step = ApproachStepKm * RadiansPerKm, apart = std::max(step, standOff);
 
-    const GlobePoint known = GetKnownPosition(unit.Owner, target);
+    const GlobePoint known = GetSeenPosition(target, unit.Owner);
     Route way;
     if (!FindPathForUnit(way, *CurrentMap, unit.Position, target.Position, &unit, true, true) || way.total <= standOff)
         return {};

@@ -78,7 +78,7 @@ class AttackerSearch {
     bool CanAttack(const Unit& unit) const { return GetAttackRangeAgainst(unit, m_target, true, false) >= 0; }
     float TrueDistance(const Unit& unit) const { return DistanceKmToLocation(unit, m_target.Position); }
     float KnownDistance(const Unit& unit) const {
-        return DistanceKmToLocation(unit, GetKnownPosition(unit.Owner, m_target));
+        return DistanceKmToLocation(unit, GetSeenPosition(m_target, unit.Owner));
     }
 
     bool HasWeaponAgainstTarget(const Unit& unit) const {

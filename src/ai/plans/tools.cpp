@@ -68,10 +68,6 @@ bool NeedsProducerNearby(const UnitType& type) { return type.ProducedByAnotherUn
 
 bool IsSeenBy(int player, const Unit& unit) { return !IsPlayer(player) || unit.Visibility[player].vis != 0; }
 
-const GlobePoint& GetKnownPosition(int player, const Unit& unit) {
-    return IsPlayer(player) && !unit.City ? GetSeenPosition(unit, player) : unit.Position;
-}
-
 float GetAttackRangeAgainst(const Unit& unit, const Unit& target, bool withHosted, bool loadedOnly) {
     return EvaluateWeaponRange(unit, &target, {.withHosted = withHosted, .loadedOnly = loadedOnly});
 }

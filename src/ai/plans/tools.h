@@ -43,7 +43,6 @@ bool ServesSupportType(const UnitType& type, int supportType);
 float MainStrength(const std::vector<Unit*>& units);  // as they are, damaged or not
 bool NeedsProducerNearby(const UnitType& type);
 bool IsSeenBy(int player, const Unit& unit);
-const GlobePoint& GetKnownPosition(int player, const Unit& unit);
 float GetAttackRangeAgainst(const Unit& unit, const Unit& target, bool withHosted, bool loadedOnly);
 std::vector<Unit*> ListHosted(const Unit& unit);
 std::vector<Unit*> ListLaunched(const Unit& unit);

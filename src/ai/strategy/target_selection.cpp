@@ -320,7 +320,7 @@ int DomainOf(const TargetCandidate& candidate) {
 
 bool CanReach(const TargetCandidate& candidate) {
     const Unit &attacker = *candidate.attacker, &target = *candidate.target;
-    const GlobePoint& place = GetKnownPosition(candidate.plan->Player, target);
+    const GlobePoint& place = GetSeenPosition(target, candidate.plan->Player);
     const int domain = DomainOf(candidate), targetClass = target.Type->UnitClass;
     if (IsMobile(*attacker.Type)) {
         if (domain == AirborneClass) return true;

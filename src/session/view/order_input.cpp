@@ -155,7 +155,8 @@ GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) 
     const bool sails = IsShip(unit) && command < CursorLaunchFirst;
     if (!hovered || sails) return cursor;
     const bool goesOverLand = command == CursorMove && unit.Type->UnitClass == GroundClass;
-    if (IsPrize(hovered) && (goesOverLand || CountTroopsAboard(unit) > 0)) return GetKnownPlace(*hovered);
+    if (IsPrize(hovered) && (goesOverLand || CountTroopsAboard(unit) > 0))
+        return GetSeenPosition(*hovered, LocalPlayer);
     if (!hovered->City) return cursor;
     constexpr float AtCityKm = 20;
     const bool isOnlyName = hovered->Position.DistanceTo(cursor) * KmPerRadian > AtCityKm;

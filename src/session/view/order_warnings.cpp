@@ -142,7 +142,7 @@ struct Blast {
 // Guided weapons turn to the target; the others fall on a city where the click was, or near there.
 void ConsiderBlasts(const Unit& armed, const UnitOrder& order, Blast& widest) {
     const Unit* target = order.target;
-    const GlobePoint& place = target ? GetKnownPlace(*target) : order.point;
+    const GlobePoint& place = target ? GetSeenPosition(*target, LocalPlayer) : order.point;
     const float distance = std::max(DistanceKmToLocation(armed, place), GetMinAttackDistance(armed, target));
     for (const MissileLoadEntry& entry : armed.Missiles) {
         const MissileType& weapon = *entry.type;

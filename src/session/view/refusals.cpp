@@ -114,7 +114,7 @@ const MissileType* FindUnresearchedWeapon(const Unit& unit, const Unit* target) 
 
 // Without a target, a place is attacked. Empty when the unit could strike from where it is.
 std::string ExplainLackOfReach(const Unit& unit, const Unit* target, const GlobePoint& point) {
-    const GlobePoint& place = !target ? point : target->City ? target->Position : GetSeenPosition(*target, unit.Owner);
+    const GlobePoint& place = target ? GetSeenPosition(*target, unit.Owner) : point;
     const int lack = FindLackOfWeapons(unit, target);
     if (lack || !FindStrikeCapableType(unit, target, place, {})) {
         if (const MissileType* unknown = FindUnresearchedWeapon(unit, target))

@@ -391,7 +391,7 @@ bool WouldStrikeOwnSide(const Unit& missile, const GlobePoint& point) {
 Unit* PickOwnTarget(const Unit& missile, const Unit* sentAt, std::vector<Unit*>& targets) {
     while (!targets.empty()) {
         const auto picked = targets.begin() + RandomShort() % std::ssize(targets);
-        if (*picked == sentAt || !WouldStrikeOwnSide(missile, GetKnownPosition(missile, **picked))) return *picked;
+        if (*picked == sentAt || !WouldStrikeOwnSide(missile, GetSeenPosition(**picked, missile.Owner))) return *picked;
         targets.erase(picked);
     }
     return nullptr;
@@ -419,7 +419,7 @@ void SeparateWarheads(Unit& missile) {
         Unit* followed = nullptr;
         if (Unit* own = i == sent ? nullptr : PickOwnTarget(missile, order.target, targets)) {
             aimed = followed = own;
-            point = GetKnownPosition(missile, *followed);
+            point = GetSeenPosition(*followed, missile.Owner);
             way = DistanceKmToLocation(missile, point);
         } else if (order.target && !order.target->City && MovesByItself(*order.target->Type) && !type.Ballistic) {
             followed = order.target;

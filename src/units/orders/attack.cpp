@@ -44,7 +44,7 @@ bool StepAttackReadiness(Unit& unit, float dt, const Unit* target, bool build) {
     if (!build && !CanFireLoadedWeaponAt(unit, target)) return false;
     unit.AttackReadiness = unit.AttackReadinessBase + dt;  // the second target isn't ready before the first
     if (const UnitOrder* attack = FindOrderOfKind(std::as_const(unit), otAttack))
-        FaceTarget(unit, attack->target ? GetKnownPosition(unit, *attack->target) : attack->point);
+        FaceTarget(unit, attack->target ? GetSeenPosition(*attack->target, unit.Owner) : attack->point);
     if (unit.AttackReadiness < delay) return false;
     unit.AttackReadiness = delay;
     return true;
@@ -258,7 +258,7 @@ class UnitAttackStep : AttackStep {
     }
 
     void FollowTarget() {
-        const GlobePoint& place = GetKnownPosition(unit, target);
+        const GlobePoint& place = GetSeenPosition(target, unit.Owner);
         if (ArePointsNearlyEqual(place, order.point)) return;
         // Seen again after a while: the other worlds may have turned a moment sooner.
         if (flies && AngularDistance(place.vector, order.point.vector) > 2 * GetSpeed(target) * dt * RadiansPerKm)

@@ -39,10 +39,6 @@ bool IsFriendOfLocalPlayer(const Unit& unit) {
     return LocalPlayer >= 0 && unit.Owner >= 0 && IsPermanentAllyOf(LocalPlayer, unit.Owner);
 }
 
-const GlobePoint& GetKnownPlace(const Unit& unit, const Unit& other) {
-    return other.City ? other.Position : GetSeenPosition(other, unit.Owner);
-}
-
 bool PlanRoute(Route& route, const Unit& unit, const GlobePoint& from, const GlobePoint& to) {
     if (!Flies(unit)) return FindPathForUnit(route, *CurrentMap, from, to, &unit, true, true);
     route.SetStraight(from, to);
@@ -92,7 +88,7 @@ struct Command {
         if (other && NeedsBlindAttack(*other)) other = nullptr;
         if (EvaluateWeaponRange(unit, other, {.withHosted = true}) <= 0) return Refuse(OrderRefusal::CantStrike);
         if (other && IsFriendOfLocalPlayer(*other)) other = nullptr;
-        return Attack(other ? GetKnownPlace(unit, *other) : cursor, other);
+        return Attack(other ? GetSeenPosition(*other, unit.Owner) : cursor, other);
     }
 
     OrderList AttackUnit() {
@@ -103,7 +99,7 @@ struct Command {
         const bool blind = NeedsBlindAttack(*other);
         if (!blind && !CanAttackUnit(unit, *other, false)) return Refuse(OrderRefusal::CantStrike);
 
-        const GlobePoint& place = GetKnownPlace(unit, *other);
+        const GlobePoint& place = GetSeenPosition(*other, unit.Owner);
         OrderList orders = Attack(place, blind ? nullptr : other);
         if (!orders.empty() && unit.Type->AutoReturn && GetFullRange(unit) > 0 &&
             (!CanReachAndReturnToHost(unit, place.vector) || HasUsableWeapon(unit, false)))

@@ -51,7 +51,7 @@ static bool CanGoNoFurther(const Unit& unit, const UnitOrder& order) {
 // True when the unit that the order leads to has moved. Both worlds see that, and look for the new way themselves.
 static bool FollowTarget(const Unit& unit, UnitOrder& order) {
     if (!order.target) return false;
-    const GlobePoint& place = GetKnownPosition(unit, *order.target);
+    const GlobePoint& place = GetSeenPosition(*order.target, unit.Owner);
     if (ArePointsNearlyEqual(place, order.point)) return false;
     order.point = place;
     return true;

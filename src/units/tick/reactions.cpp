@@ -341,7 +341,7 @@ bool RetargetMissile(Unit& missile, UnitOrder& flight) {
     if (candidates.empty()) return false;
     Unit* target = candidates[candidates.size() - 1 - size_t(RandomShort()) % candidates.size()];
     flight.target = target;
-    flight.point = GetKnownPosition(missile, *target);
+    flight.point = GetSeenPosition(*target, missile.Owner);
     missile.NotifyFlags |= NotifyOrders | NotifyRoute;
     return true;
 }

@@ -36,11 +36,6 @@ inline void StopWhereItIs(Unit& unit) {
     AnnounceRoute(unit);
 }
 
-// Where a unit's owner believes another one to be.
-inline const GlobePoint& GetKnownPosition(const Unit& unit, const Unit& other) {
-    return GetSeenPosition(other, unit.Owner);
-}
-
 // For so long a unit that lost its target or leader takes its order up again when that shows up. Both worlds keep the
 // note, since the head world may begin anew from the other one.
 constexpr int64_t TicksToResume = 400;

@@ -95,7 +95,8 @@ void FitView(PlayerAISubPlan& subPlan, const PreviewContent& content, const Box&
     std::vector<Vec2> points;
     for (const GatheredUnits* units : {&content.attackers, &content.targets})
         for (const GatheredUnit& entry : *units)
-            points.push_back({GetKnownPlace(*entry.unit).mapX, GetKnownPlace(*entry.unit).mapY});
+            points.push_back(
+                {GetSeenPosition(*entry.unit, LocalPlayer).mapX, GetSeenPosition(*entry.unit, LocalPlayer).mapY});
     subPlan.Attackers.CollectOutlinePoints(points);
     subPlan.Targets.CollectOutlinePoints(points);
     const Box bounds = points.empty() ? Box{0.5f, 0.5f, 0, 0} : ComputeWrappedBounds(std::move(points));
@@ -164,7 +165,7 @@ class UnitMarkers {
 
     void Draw(Unit& unit, const Color& color) {
         const AtlasSprite* icon = GetIconForPlayer(*unit.Type, LocalPlayer);
-        const GlobePoint& place = GetKnownPlace(unit);
+        const GlobePoint& place = GetSeenPosition(unit, LocalPlayer);
         const float width = std::sqrt(m_view.zoom) * Sx(32);
         for (float wrap : Wraps) {
             const Vec2 centre = m_view.ToScreen(place.mapX + wrap, place.mapY);

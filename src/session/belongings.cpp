@@ -66,6 +66,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeChosenSpeeds, nullptr, Belonging::Snapshot},
     {ExchangeReservePlaces, ForgetReservePlaces, Belonging::Snapshot},
     {ExchangePointsLeft, nullptr, Belonging::Snapshot},
+    {ExchangePlacesSeen, nullptr, Belonging::Text},
 };
 
 bool IsMissingIn(const Belonging& belonging, bool text) {

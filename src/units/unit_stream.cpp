@@ -552,9 +552,35 @@ void Apply(const UnitRest& rest, Unit& unit) {
         record.precise = sight.precise;
         record.ghost = sight.ghost;
         record.know_exists = sight.know_exists;
-        record.pos = unit.Position;
     }
     RebuildRangeDisplays(unit);
+}
+
+// Where somebody saw a guest last, before it went aboard.
+struct PlaceSeen {
+    uint32_t uid = 0;
+    uint8_t player = 0;
+    GlobePoint point;
+    Vec3 heading{0, 0, 1};
+
+    void Exchange(BitExchange& form) {
+        form(uid);
+        form(player);
+        form(point.vector);
+        form(point.height);
+        form(heading);
+        if (!form.Writing()) point.UpdateMapCoords();
+    }
+};
+
+void ListPlacesSeen(const Unit& host, std::vector<PlaceSeen>& places) {
+    for (const HostedEntry& hosted : host.Hosted) {
+        const Unit& guest = *hosted.unit;
+        for (int player = 0; player < PlayerCount; player++)
+            if (const VisibilityRecord& record = guest.Visibility[player]; record.ghost && player != guest.Owner)
+                places.push_back({guest.UID, uint8_t(player), record.pos, record.head});
+        ListPlacesSeen(guest, places);
+    }
 }
 
 // The curve of a ballistic missile begins where it was launched.
@@ -728,6 +754,22 @@ void ExchangeRestOfUnits(BitExchange& form) {
     for (const FlightRest& flight : flights)
         if (Unit* missile = FindUnitByUID(flight.uid); missile && missile->MissileType)
             missile->BBez = std::make_unique<FlightCurve>(flight.curve);
+}
+
+void ExchangePlacesSeen(BitExchange& form) {
+    std::vector<PlaceSeen> places;
+    if (form.Writing())
+        for (const UnitNode& node : GetCurrentWorld()->units) ListPlacesSeen(*node.unit, places);
+    constexpr size_t Bits = 264;
+    form.List(
+        places, [](BitExchange& form, PlaceSeen& place) { place.Exchange(form); }, Bits);
+    if (form.Writing() || form.Failed()) return;
+    for (const PlaceSeen& place : places) {
+        Unit* guest = place.player < PlayerCount ? FindUnitByUID(place.uid) : nullptr;
+        if (!guest) continue;
+        guest->Visibility[place.player].pos = place.point;
+        guest->Visibility[place.player].head = place.heading;
+    }
 }
 
 Unit* ReadUnitBits(BitStream& stream, bool brief) {

@@ -241,6 +241,10 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     const auto carries = [](const UnitNode& node) { return !node.unit->Hosted.empty(); };
     Unit& guest = *std::ranges::find_if(referenceWorld->units, carries)->unit->Hosted.front().unit;
     guest.AutoFlags = PatrolFollowsCarrier;
+    const int seer = guest.Owner == 1 ? 2 : 1;  // before it went aboard
+    VisibilityRecord& known = guest.Visibility[seer];
+    known.ghost = known.know_exists = true;
+    known.pos = Near("Madrid", 100, 200);
     const uint32_t guestId = guest.UID;
     Unit& missile = *LaunchMissile(lorry, FindMissileTypeByName("TacticalMissile", true), Near("Madrid", 300), nullptr,
                                    nullptr, 300, 0, 0);
@@ -277,6 +281,7 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     constexpr double ofRoutes = 1e-4;
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
     EXPECT_EQ(FindUnitByUID(guestId)->AutoFlags, PatrolFollowsCarrier);
+    EXPECT_EQ(GetSeenPosition(*FindUnitByUID(guestId), seer).vector, Near("Madrid", 100, 200).vector);
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);

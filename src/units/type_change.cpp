@@ -21,8 +21,6 @@ void ChangeType(Unit& unit, UnitType* type) {
 
     unit.Type = type;
     ForgetOwnedUnits();
-    for (const Unit* host : {&unit, unit.Host})
-        if (host) ForgetPlacesAboard(*host);
     const WorldState* world = GetCurrentWorld();
     if (world && world->isHead) Tell(TurnIntoType{&unit, unit.Type});
     unit.power = health * GetPower(*type, unit.Owner);

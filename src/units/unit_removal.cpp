@@ -482,7 +482,6 @@ Unit* ResolveDummyUnit(Unit* unit) {
     Unit* dummy = *found;
     dummies.erase(found);
     ReleaseContactSchedules(*dummy);
-    ForgetPlacesAboard(*dummy);
     *dummy = std::move(*unit);
     if (dummy->ContactSchedule) dummy->ContactSchedule->subject->unit = dummy;
     for (const HostedEntry& hosted : dummy->Hosted)

@@ -108,7 +108,6 @@ void RegisterWithHost(Unit& unit) {
     if (!unit.Host || !IsAlive(*unit.Host)) return;
     NoteGuestChange();
     Unit& host = *unit.Host;
-    ForgetPlacesAboard(host);
     if (IsOperational(unit)) {
         if (!Names(host.LaunchedHosted, unit)) host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&unit});
     } else if (std::ranges::find(host.Hosted, &unit, &HostedEntry::unit) == host.Hosted.end()) {

@@ -60,13 +60,13 @@ TEST_F(Hosting, AHostTakesAsManyAsItsSlotsSay) {
 
     // Until the carrier has too many, or becomes something else.
     Unit& other = Add("Fighter", 0, 0.1f, 0.3f);
-    EXPECT_TRUE(CanReturnTo(carrier, first, false));
+    EXPECT_TRUE(CanHostUnit(carrier, first));
     AddLaunchedHosted(carrier, other);
-    EXPECT_FALSE(CanReturnTo(carrier, first, false));
+    EXPECT_FALSE(CanHostUnit(carrier, first));
     RemoveLaunchedHosted(carrier, other);
-    EXPECT_TRUE(CanReturnTo(carrier, first, false));
+    EXPECT_TRUE(CanHostUnit(carrier, first));
     ChangeType(carrier, &Type("Frigate"));
-    EXPECT_FALSE(CanReturnTo(carrier, first, false));
+    EXPECT_FALSE(CanHostUnit(carrier, first));
 }
 
 // An ally may give away what the nation has never researched.

@@ -179,8 +179,6 @@ struct alignas(64) Unit {
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
     bool CarriesFollowers = true;  // as its guests were tidied
-    // Launched by its host, which has had room for it since ForgetPlacesAboard.
-    bool HasPlaceAtHost = false;
     // While the head world carries out its orders: only friends are near it.
     bool IsAmongFriends = false;
     uint32_t GuestsTidiedAt = 0;  // the count of guests' changes then, see NoteGuestChange

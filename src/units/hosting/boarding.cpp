@@ -95,9 +95,7 @@ bool IsCarriedBy(const Unit& unit, const Unit& carrier) {
 void SetHost(Unit& unit, Unit* host) {
     NoteGuestChangeOf(unit.Host);
     unit.Host = host && !IsCarriedBy(*host, unit) ? host : nullptr;
-    unit.HasPlaceAtHost = false;
     NoteGuestChangeOf(unit.Host);
-    if (unit.Host) ForgetPlacesAboard(*unit.Host);
 }
 
 bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
@@ -127,12 +125,10 @@ bool EnterHost(Unit& host, Unit& guest, bool notify, int reason) {
 void AddLaunchedHosted(Unit& host, Unit& guest) {
     if (FindReference(host.LaunchedHosted, guest) != host.LaunchedHosted.end()) return;
     host.LaunchedHosted.insert(host.LaunchedHosted.begin(), {&guest, int32_t(CurrentWorldTick())});
-    ForgetPlacesAboard(host);
     if (!InHeadWorld()) Happened.guestLaunched(host, guest);
 }
 
 bool RemoveLaunchedHosted(Unit& host, Unit& guest) {
-    guest.HasPlaceAtHost = false;
     bool found = false;
     erase_if(host.LaunchedHosted, [&](const UnitRefNode& launched) {
         found |= launched.unit == &guest;

@@ -21,10 +21,6 @@ struct WeaponConfig;
 using PlannedBoarders = std::vector<std::pair<Unit*, int32_t>>;
 bool CouldHost(const Unit& host, const Unit& guest);  // with room aboard
 bool CanHostUnit(const Unit& host, const Unit& guest, bool inactiveHost = false, PlannedBoarders* boarders = nullptr);
-// The same with what is known already: for those in flight, who ask in every tick. Whoever gets into a host's lists, or
-// has another type in them, may take the places of others, which must be forgotten then.
-bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost);
-void ForgetPlacesAboard(const Unit& host);
 bool HasRoomLeft(const Unit& host, const Unit& aircraft);  // when all who were sent there before have landed
 // Its host, or the nearest with room where that has none or is beyond its fuel.
 Unit* FindLandingPlace(const Unit& aircraft);

@@ -139,7 +139,6 @@ void MakeGuestsAtOnce(Unit& host, const HostedFilling& filling) {
     for (const UnitTypeCountNode& entry : GetShortfall(host))
         for (int i = 0; i < entry.count; i++)
             host.Hosted.push_back({ResolveDummyUnit(NewUnit(entry.type, host.Owner, nullptr, setUp))});
-    ForgetPlacesAboard(host);
     for (const HostedEntry& hosted : host.Hosted) {
         Unit& guest = *hosted.unit;
         guest.Host = &host;

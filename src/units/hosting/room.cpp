@@ -210,20 +210,6 @@ bool CouldHost(const Unit& host, const Unit& guest) {
     return host.Owner == guest.Owner && CanHostThroughChain(*host.Type, guest.Type, host.Owner, 0);
 }
 
-bool CanReturnTo(const Unit& host, Unit& guest, bool inactiveHost) {
-    if (guest.Host != &host) return CanHostUnit(host, guest, inactiveHost);
-    if (!CanTakeGuests(host, inactiveHost) || host.Owner != guest.Owner) return false;
-    if (guest.HasPlaceAtHost) return true;
-    if (!HasRoomFor(host, guest, nullptr)) return FindHostFor(host, guest, nullptr);
-    const UnitRefList& launched = host.LaunchedHosted;
-    guest.HasPlaceAtHost = std::ranges::find(launched, &guest, &UnitRefNode::unit) != launched.end();
-    return true;
-}
-
-void ForgetPlacesAboard(const Unit& host) {
-    ForEachLaunched(host, nullptr, [](Unit& guest) { guest.HasPlaceAtHost = false; });
-}
-
 Unit* FindHostFor(const Unit& unit, const Unit& guest, PlannedBoarders* boarders) {
     return FindGuest(unit,
                      [&](const Unit& host) { return &host != &guest && CanHostUnit(host, guest, true, boarders); });

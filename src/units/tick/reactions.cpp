@@ -185,7 +185,7 @@ bool WalkPatrolPoints(Unit& unit) {
 // ---- Aircraft ----
 
 void FindNewHost(Unit& unit) {
-    if (!unit.Host || !CanReturnTo(*unit.Host, unit, true)) return ChooseHome(unit);
+    if (!unit.Host || !CanHostUnit(*unit.Host, unit, true)) return ChooseHome(unit);
     if (IsOperational(*unit.Host)) return;
     auto endsWithHost = [](const UnitOrder& order) {
         return order.kind == otPatrolPoint || order.kind == otWait || order.kind == otAttack || order.kind == otFollow;

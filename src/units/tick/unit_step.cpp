@@ -223,7 +223,7 @@ bool OrderWalk::RunGoto(UnitOrder& order) {
     bool arrived = StepMove(unit, order, dt);
     Unit* other = order.target;
     if (!other || !decides) return arrived;
-    bool takesIn = CanHostUnit(unit, *other), enters = CanReturnTo(*other, unit, false);
+    bool takesIn = CanHostUnit(unit, *other), enters = CanHostUnit(*other, unit);
     if (!takesIn && !enters) return GiveUp(order, other->Owner == unit.Owner ? NoRoomAboard : HostLost);
     if (DistanceKmToUnit(unit, other) > GetMapSettings().HOST_TOLERANCE) return arrived;
     if (takesIn && arrived) EnterHost(unit, *other, true, -1);

@@ -1,11 +1,8 @@
 #include <algorithm>
 #include <map>
-#include <tuple>
-#include <utility>
 
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "seams/loading.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
@@ -52,11 +49,6 @@ std::vector<Radar> ListServingRadars(const CoverageCheck& check) {
 }  // namespace
 
 void UpdateCoverageRequirements() {
-    // Once for each tick that is shown.
-    static std::tuple<int, int64_t, int> updatedFor;
-    const std::tuple now{GetGameSerial(), GetCurrentWorld()->tick, LocalPlayer};
-    if (std::exchange(updatedFor, now) == now) return;
-
     std::map<const CoverageCheck*, std::vector<Radar>> radars;
     for (const UnitNode& node : GetCurrentWorld()->units) {
         Unit& unit = *node.unit;

@@ -104,7 +104,7 @@ void Reload(std::vector<Unit*> units) {
 bool IsAllOccupied(const PlayerAISubPlan& subPlan) {
     const PlayerSet friends = GetSideMask(LocalPlayer);
     auto isTaken = [&](const Unit* unit) {
-        return GetTakerMask(*unit, false) & friends || IsOwnedByOneOf(*unit, friends);
+        return IsTakenBySideOf(*unit, LocalPlayer) || IsOwnedByOneOf(*unit, friends);
     };
     return std::ranges::all_of(subPlan.Target, isTaken) &&
            std::ranges::all_of(subPlan.GatherTargetPreview(), isTaken, &GatheredUnit::unit);

@@ -55,7 +55,7 @@ std::vector<CityOutputs> GetCityOutputs(const CityList& cities, WorldHalf half) 
     for (size_t i = 0; i < cities.size(); i++) {
         const City& city = *cities[i];
         const Unit* unit = city.CityUnit[half];
-        if (unit && GetTakerMask(*unit, false)) continue;  // yields nothing
+        if (unit && IsTaken(*unit)) continue;  // yields nothing
         outputs[i].fill({static_cast<float>(city.OriginalPopulation), static_cast<float>(city.Population[half])});
         if (!unit || !unit->Type || !unit->Type->ModifierSet) continue;
         const OutputFactors& improved = factors[unit->Owner].Of(*unit);

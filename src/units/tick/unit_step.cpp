@@ -73,8 +73,8 @@ void RequestStateOrder(Unit& unit, OrderKind change) {
     if (change == otStateUp) unit.NotifyFlags |= NotifyStateUp;
 }
 
-// Near enough to a target for taking it: changes of form needn't wait until the unit has arrived.
-bool IsWithinReachOfSiege(const Unit& unit, const Unit* target) {
+// Changes of form needn't wait until the unit has arrived.
+bool HasNearlyReached(const Unit& unit, const Unit* target) {
     return target &&
            DistanceKmToUnit(unit, target) <= 0.6f * (unit.Type->OccupationRadius + target->Type->OccupationRadius);
 }
@@ -253,7 +253,7 @@ void OrderWalk::HoldBackDuringAttack(const UnitOrder& order, bool withinRange) {
         return;
     }
     heldBack[otGoto] = heldBack[otAttack] = heldBack[otFollow] = heldBack[otPatrolPoint] = true;
-    if (!IsWithinReachOfSiege(unit, order.target)) HoldBackStateOrders();
+    if (!HasNearlyReached(unit, order.target)) HoldBackStateOrders();
 }
 
 // Who stands before his first target fires at others that are in reach. He would go to and fro between them.

@@ -54,7 +54,9 @@ void Play(WorldOrder order, const std::string& name) {
         if (FreeMatch::Tick() > Fall && !std::exchange(fallen, true)) Depopulate(2);
     }
     EXPECT_EQ(CountActivePlayers(), 3);
-    for (const ReplayBlock& block : Session.replayRecorder->blocks)
+    auto blocks = Session.replayRecorder->blocks;
+    std::ranges::stable_sort(blocks, {}, &ReplayBlock::tick);  // as a replay is written
+    for (const ReplayBlock& block : blocks)
         course << block.tick << ' ' << ComputeCrc32(block.data.data(), block.data.size()) << '\n';
     WriteWorldText("world.txt");  // which holds its own name
     std::filesystem::rename(UserPath("world.txt"), UserPath((name + ".save").c_str()));
@@ -133,6 +135,7 @@ void FightBesideTheBatch() {
         SetRelation(Victim, Enemy, RelationWar, 0, false);
     }
     city.CityUnit.reference->PotentialBlockers = {{&Put("Tank", Enemy, place), 0}};
+    referenceWorld->peaceTimer = 0;
     bool isKnownInBatch = true;
     EXPECT_TRUE(IsFollowedThrough(
         [&] {

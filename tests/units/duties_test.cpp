@@ -432,6 +432,32 @@ TEST_F(Duties, ATransportPlaneLandsTroopsBeforeItsWayHome) {
     EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
 }
 
+TEST_F(Duties, WhoIsSentToAnAircraftThatLandsFollowsItsCarrier) {
+    Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
+    Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);
+    Unit& infantry = Add("Infantry", LocalPlayer, Near("Madrid", -80, 60));
+    {
+        HeadWorldScope scope;
+        ASSERT_TRUE(EnterHost(Deciding(plane), Deciding(infantry), true, 0));
+    }
+    Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
+    ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
+    GiveOrder(base, InitTargetOrder(Near("Madrid", -60, 60), &plane, nullptr), true);
+    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(50)));
+    ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty() && plane.OnMap; }, 200));
+    Unit& fighter = *carrier.LaunchedHosted.front().unit;
+    UnitOrder launch = InitTargetOrder(fighter.Position, &infantry, &fighter);
+    launch.opt.queued = true;
+    GiveOrder(plane, launch, true);
+    RecallLaunchedHosted(carrier);
+    ASSERT_TRUE(Play([&] { return !fighter.OnMap; }, 1000));
+    const GlobePoint deck = carrier.Position;
+    ASSERT_TRUE(Click(carrier, CursorMove, AtSea(-300)));
+    ASSERT_TRUE(Play([&] { return DistanceKmToLocation(carrier, deck) > 20; }, 1000));
+    ASSERT_EQ(plane.CurrentOrder.front().kind, otLaunchAircraft);
+    EXPECT_LT(DistanceKmToLocation(carrier, plane.CurrentOrder.front().point), 1);
+}
+
 TEST_F(Duties, TroopsLeaveAPlaneOnlyWhereItStands) {
     Unit& base = Add("Airfield", LocalPlayer, Near("Madrid", -40, 60));
     Unit& plane = *FindHostedUnitOfType(base, *Type("TransportPlane"), true);

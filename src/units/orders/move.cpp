@@ -51,7 +51,9 @@ static bool CanGoNoFurther(const Unit& unit, const UnitOrder& order) {
 // True when the unit that the order leads to has moved. Both worlds see that, and look for the new way themselves.
 static bool FollowTarget(const Unit& unit, UnitOrder& order) {
     if (!order.target) return false;
-    const GlobePoint& place = GetSeenPosition(*order.target, unit.Owner);
+    const bool isOwn = order.target->Owner == unit.Owner;  // and moves with its carrier once it is aboard
+    const GlobePoint& place =
+        isOwn ? GetTopCarrier(*order.target).Position : GetSeenPosition(*order.target, unit.Owner);
     if (ArePointsNearlyEqual(place, order.point)) return false;
     order.point = place;
     return true;
@@ -82,7 +84,8 @@ bool StepMove(Unit& unit, UnitOrder& order, float dt) {
     if (targetMoved || (decides && !IsUnderway(unit))) {
         const bool isThere = ArePointsNearlyEqual(unit.Position, order.point);
         if (!FindWay(unit, order.point, MayCrossEnemyLand(unit, order.point)) && !isThere) order.end = NoWayThere;
-        if (!wasUnderway) AnnounceRoute(unit);
+        // Elsewhere the target goes aboard a moment later.
+        if (!wasUnderway || (targetMoved && !order.target->OnMap)) AnnounceRoute(unit);
     }
     StepAlongRoute(unit, dt, false);
     if (IsUnderway(unit)) return false;

@@ -160,6 +160,7 @@ void SayForScript(const ScriptMessage& message) {
     if (std::exchange(popup.gameOnly, true)) return;
     popup.anchor = message.anchor;
     popup.textAlignment = message.textAlignment;
+    popup.keysPass = !popup.modal;
     popup.icon = message.portrait.empty() ? nullptr : GetLazyImage(message.portrait);
 }
 

@@ -123,7 +123,7 @@ float DrawTooltipLines(const std::vector<TooltipLine>& lines, float x, float y) 
     return lineHeight;
 }
 
-// There the reason stands in the place of what a click would do.
+// There the last click is answered, and no word is said of the next one.
 bool IsPointerOnRefusal() {
     const float reach = 40 * UIScale.y;
     return UITick < refusal.expiry && std::abs(float(Input.mouse.x - refusal.place.x)) < reach &&
@@ -132,7 +132,7 @@ bool IsPointerOnRefusal() {
 
 void DrawRefusal() {
     refusal.expiry -= GetTicksOfLastFrame() - 1;
-    if (UITick >= refusal.expiry) return;
+    if (UITick >= refusal.expiry || refusal.reason.empty()) return;
     const Vec2 place = PlaceBesidePointer(refusal.place);
     DrawTooltipLines({{refusal.reason, refusal.color}}, place.x, place.y);
 }
@@ -173,7 +173,7 @@ void ShowRefusal(std::string_view reason) {
 }
 
 static void AnswerClick(std::string_view words, const Color& color) {
-    refusal = {std::string(words), color, Input.mouse, words.empty() ? 0 : UITick + RefusalTicks};
+    refusal = {std::string(words), color, Input.mouse, UITick + RefusalTicks};
 }
 void RefuseClick(std::string_view reason) { AnswerClick(reason, PaletteRed); }
 void CommentClick(std::string_view words) { AnswerClick(words, PaletteHovered); }

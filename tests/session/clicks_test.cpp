@@ -962,8 +962,9 @@ TEST_F(Clicks, PutALaunchButtonBackOnceAllAboardHaveTheirOrders) {
     Choose(ship);
     TheHud().toggles.open[FirstLaunchButton] = true;
     EXPECT_TRUE(Click(LeftUp, Near("Algiers", 0, 15), nullptr, 0).accepted);
-    EXPECT_FALSE(Click(LeftUp, other.Position, &other, 0).accepted) << "one more was meant for the troops";
-    EXPECT_FALSE(TheHud().toggles.open[FirstLaunchButton]) << "the next click selects";
+    Click(LeftUp, other.Position, &other);
+    EXPECT_TRUE(other.Selected);
+    EXPECT_FALSE(TheHud().toggles.open[FirstLaunchButton]);
 }
 
 // Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most

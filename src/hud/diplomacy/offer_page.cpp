@@ -75,7 +75,6 @@ enum {
     LosesWarText = 3890,
     TheirsWaitsText = 4892,
     TheirsWaitsBehindOursText = 4910,
-    PartnersTurnText = 4944,
     AlliesAfterWaitText = 4972,
     AlliesThroughOthersText = 4973,
     ReturnRisksWarText = 4978,
@@ -372,11 +371,6 @@ bool WouldLoseWar(const OfferComposition& offer) {
     return MustGiveUpWith(LocalPlayer, people);
 }
 
-std::string ExplainPartnership() {
-    const bool lasts = InConquestMode() || GetDifficultyLimits().KillAllButAllies >= 1;
-    return GetUIString(lasts ? PartnersMeaningText : PartnersTurnText);
-}
-
 bool SendsForcesHome(const OfferItem& item) {
     return item.type == OfferCeaseFire || item.type == OfferPeaceTreaty || item.type == OfferWithdrawForces;
 }
@@ -385,11 +379,11 @@ std::string ExplainItem(const DiplomacyPanel& panel) {
     const DiplomacyHover& hover = panel.hover;
     int agreement = panel.offer.choosing == OfferCooperationAgreement ? hover.choice.value_or(-1) : -1;
     for (OfferSide side : {GiveSide, GetSide}) {
-        if (hover.itemType[side] == OfferPartnership) return ExplainPartnership();
+        if (hover.itemType[side] == OfferPartnership) return GetUIString(PartnersMeaningText);
         if (hover.item[side] < 0) continue;
         const OfferItem& item = panel.offer.lists[side][hover.item[side]];
         if (item.type == OfferCooperationAgreement) agreement = item.value;
-        if (item.type == OfferPartnership) return ExplainPartnership();
+        if (item.type == OfferPartnership) return GetUIString(PartnersMeaningText);
         if (item.type == OfferContributions) return GetUIString(PaymentsLastText);
         if (SendsForcesHome(item)) return ExplainWithdrawal(panel, side);
     }

@@ -72,6 +72,7 @@ void SelectAllOfType(const UnitType& type) {
 
 void SelectAtCursor(bool doubleClick) {
     Unit* unit = GetLiveHoveredHudUnit();
+    CloseAllHudPanels();
     // A second click on a leader takes his group along.
     const bool wholeGroup = unit && unit->Selected && unit->Group && unit->Group->leader == unit &&
                             IsUnitOwnedByLocalPlayer(*unit) && !AllSelected(*unit->Group);

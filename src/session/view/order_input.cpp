@@ -421,10 +421,18 @@ std::optional<GlobePoint> GetMapPointAtMouse() {
     return GlobePoint(WrapMapX(x), y);
 }
 
-int GetArmedCommand(const HudPanelToggles& toggles) {
+// With nobody left to be sent, one more click is still meant for them.
+static int FindArmedButton(const HudPanelToggles& toggles) {
     for (int button = 0; button < PanelButtonCount; button++)
         if (toggles.IsArmed(button) && (!toggles.IsLocked(button) || IsLaunch(button))) return button;
     return -1;
+}
+
+int GetArmedCommand(const HudPanelToggles& toggles) {
+    const int armed = FindArmedButton(toggles);
+    const Unit* hovered = GetLiveHoveredHudUnit();
+    const bool selects = hovered && IsUnitOwnedByLocalPlayer(*hovered) && armed >= 0 && toggles.IsLocked(armed);
+    return selects ? -1 : armed;
 }
 
 std::list<OrderPreview>& GetOrderPreviews() { return Previews; }
@@ -561,7 +569,7 @@ void OrderByRightClick() {
     std::optional<GlobePoint> cursor = GetMapPointAtMouse();
     const Unit *shown = GetSelectedUnit(), *hovered = GetLiveHoveredHudUnit();
     if (!cursor || !shown) return;
-    const int armed = GetArmedCommand(GetHudPanelToggles());
+    const int armed = FindArmedButton(GetHudPanelToggles());
     bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
     const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
     const auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CursorMove);

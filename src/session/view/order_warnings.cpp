@@ -446,24 +446,6 @@ std::string TellOfEndOfLoading(const Orders& orders) {
     });
 }
 
-// A click lands one of them. A chosen launch button sends only its own type.
-std::string TellOfNextLanding(const Orders& orders) {
-    constexpr int NextLandingText = 3679;
-    const int armed = GetArmedCommand(GetHudPanelToggles());
-    const bool ofType = armed >= FirstLaunchButton && armed < FirstLaunchButton + LaunchButtonCount;
-    return FindFirst(orders, [&](const Unit& host, const UnitOrder& last, const OrderPreview&) -> std::string {
-        if (!IsSending(last) || last.subject->Type->UnitClass != GroundClass) return "";
-        const bool isAnyLeft = std::ranges::any_of(host.Hosted, [&](const HostedEntry& guest) {
-            return guest.unit != last.subject && guest.unit->Type->UnitClass == GroundClass &&
-                   (!ofType || guest.unit->Type == last.subject->Type) &&
-                   std::ranges::none_of(GetLatestOrders(host), [&](const UnitOrder& order) {
-                       return order.kind == otLaunchAircraft && order.subject == guest.unit;
-                   });
-        });
-        return isAnyLeft ? Phrase(NextLandingText, GetDisplayName(*last.subject)) : "";
-    });
-}
-
 // What players regret most stands first.
 constexpr std::string (*Warnings[])(const Orders&) = {
     WarnOfWar,
@@ -486,7 +468,6 @@ constexpr std::string (*Warnings[])(const Orders&) = {
     TellOfHarmlessFlight,
     TellOfFirstPeace,
     TellWhyNoSiege,
-    TellOfNextLanding,
 };
 
 }  // namespace

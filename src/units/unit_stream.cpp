@@ -556,7 +556,7 @@ void Apply(const UnitRest& rest, Unit& unit) {
     RebuildRangeDisplays(unit);
 }
 
-// Where somebody saw a guest last, before it went aboard.
+// Where a player, maybe its owner, saw a guest last before it went aboard.
 struct PlaceSeen {
     uint32_t uid = 0;
     uint8_t player = 0;
@@ -577,8 +577,9 @@ void ListPlacesSeen(const Unit& host, std::vector<PlaceSeen>& places) {
     for (const HostedEntry& hosted : host.Hosted) {
         const Unit& guest = *hosted.unit;
         for (int player = 0; player < PlayerCount; player++)
-            if (const VisibilityRecord& record = guest.Visibility[player]; record.ghost && player != guest.Owner)
-                places.push_back({guest.UID, uint8_t(player), record.pos, record.head});
+            if (const VisibilityRecord& record = guest.Visibility[player]; record.ghost)
+                places.push_back({guest.UID, uint8_t(player), GetSeenPosition(guest, record),
+                                  record.vis ? guest.HeadingNormal : record.head});
         ListPlacesSeen(guest, places);
     }
 }
@@ -769,6 +770,11 @@ void ExchangePlacesSeen(BitExchange& form) {
         if (!guest) continue;
         guest->Visibility[place.player].pos = place.point;
         guest->Visibility[place.player].head = place.heading;
+        if (place.player != guest->Owner) continue;
+        ShowToOwner(*guest);
+        guest->Position = place.point;
+        guest->HeadingNormal = place.heading;
+        ResetPlaceCache(*guest);
     }
 }
 

@@ -245,6 +245,8 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     VisibilityRecord& known = guest.Visibility[seer];
     known.ghost = known.know_exists = true;
     known.pos = Near("Madrid", 100, 200);
+    ShowToOwner(guest);
+    guest.Position = Near("Madrid");
     const uint32_t guestId = guest.UID;
     Unit& missile = *LaunchMissile(lorry, FindMissileTypeByName("TacticalMissile", true), Near("Madrid", 300), nullptr,
                                    nullptr, 300, 0, 0);
@@ -282,6 +284,8 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     EXPECT_EQ(digest.DescribeDifferences(WorldDigest(*referenceWorld, WorldDigest::OfGame), ofRoutes), "");
     EXPECT_EQ(FindUnitByUID(guestId)->AutoFlags, PatrolFollowsCarrier);
     EXPECT_EQ(GetSeenPosition(*FindUnitByUID(guestId), seer).vector, Near("Madrid", 100, 200).vector);
+    const int owner = FindUnitByUID(guestId)->Owner;
+    EXPECT_EQ(GetSeenPosition(*FindUnitByUID(guestId), owner).vector, Near("Madrid").vector);
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);

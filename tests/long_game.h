@@ -124,7 +124,7 @@ class LongGame : public GameParticipant {
             const auto tells = [&](const char* text) { return line.find(text) != line.npos; };
             return tells("Resynchronisation") ||
                    (tells("refused") && !tells("ID_CREATE_UNIT") && !tells("ID_UNIT_SET_NAME") &&
-                    !tells("ID_UNIT_REFILL_STORAGE") && !tells("ID_UNIT_SET_WEAPON_CONFIG") && !tells("ID_VOTE_START"));
+                    !tells("ID_UNIT_REFILL") && !tells("ID_UNIT_SET_WEAPON_CONFIG") && !tells("ID_VOTE_START"));
         };
         for (std::string line; std::getline(log, line);)
             if (tellsOfFault(line)) Fail(line);

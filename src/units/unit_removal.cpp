@@ -20,6 +20,7 @@
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "rules/missiles/values.h"
+#include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
 #include "seams/plans.h"
@@ -27,6 +28,7 @@
 #include "seams/units.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/unit_type_list.h"
 #include "state/units/dummy_units.h"
 #include "state/units/queued_units.h"
 #include "state/units/schedule.h"
@@ -38,6 +40,7 @@
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/outlook.h"
+#include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
@@ -264,6 +267,32 @@ void Bury(Unit& unit) {
     EndGuests(unit);
 }
 
+// What it carries that had to be built goes into the player's stock.
+void UnloadInto(int player, const Unit& unit) {
+    for (const MissileList* left : {&unit.Missiles, &unit.StoredMissiles})
+        for (const MissileLoadEntry& entry : *left)
+            if (entry.Count > 0 && IsCostly(*entry.type, player))
+                ChangeMissileReserve(player, *entry.type, entry.Count);
+}
+
+// It takes its weapons from the stock when it is placed again, and so do the guests that come with it then.
+void Unload(const Unit& unit, int player) {
+    UnloadInto(player, unit);
+    for (const HostedEntry& guest : unit.Hosted) Unload(*guest.unit, player);
+}
+
+void ReturnToReserve(const Unit& unit) {
+    if (unit.Owner < 0) return;
+    Unload(unit, unit.Owner);
+    UnitType* type = GetBaseStateType(*unit.Type);
+    UnitTypeCountList& reserve = GetCurrentWorld()->players[unit.Owner].AvailableUnits;
+    if (PlayerTable[unit.Owner].AI || type->NoAutoDeploy)
+        AddUnitTypeCount(reserve, type, 1);
+    else
+        AddUnitTypeCountAtCurrentTick(reserve, type, 1);
+    ChangeUnitReserve(unit.Owner, *type, 1);
+}
+
 void RemoveUnit(Unit& unit) {
     StopActing(unit);
     if (!InHeadWorld()) Happened.unitLeftMap(unit);
@@ -277,6 +306,9 @@ void RemoveUnit(Unit& unit) {
         Deselect(unit);
         Happened.unitLost(unit);
     } else if (killed) {
+        // Once all units have made their steps: who takes weapons from there in this tick does so before in every
+        // world.
+        if (unit.KillFlags & Disbands) ReturnToReserve(unit);
         Tell(UnitEnds{&unit, unit.DestroyedByThisUnit});
         PostDestroyedEvents(unit);
     }
@@ -491,13 +523,6 @@ Unit* ResolveDummyUnit(Unit* unit) {
     FreeUnit(unit);
     LogWarning("Dummy unit resolved! %d\n", int(dummy->UID));
     return dummy;
-}
-
-void UnloadInto(int player, const Unit& unit) {
-    for (const MissileList* left : {&unit.Missiles, &unit.StoredMissiles})
-        for (const MissileLoadEntry& entry : *left)
-            if (entry.Count > 0 && IsCostly(*entry.type, player))
-                ChangeMissileReserve(player, *entry.type, entry.Count);
 }
 
 void ChangeOwner(Unit& unit, int owner, Unit* host) {

@@ -35,5 +35,4 @@ void NoteWithoutDoubles();
 // The object that stands for an arriving unit from now on: itself, or the stand-in that others refer to.
 Unit* ResolveDummyUnit(Unit* unit);
 void ChangeOwner(Unit& unit, int owner, Unit* host);
-void UnloadInto(int player, const Unit& unit);  // what it carries that had to be built goes into the player's stock
 void Deselect(Unit& unit);

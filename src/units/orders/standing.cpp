@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "core/random.h"
-#include "net/messages/reserve.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
@@ -23,7 +22,6 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
 
 // Patrols, waiting, the countdown to one's own end, and orbits.
 
@@ -223,33 +221,13 @@ bool StepWait(Unit& unit, UnitOrder& order, float dt) {
 
 // ---- The end ----
 
-// It takes its weapons from the stock when it is placed again, and so do the guests that come with it then.
-static void Unload(const Unit& unit, int player) {
-    UnloadInto(player, unit);
-    for (const HostedEntry& guest : unit.Hosted) Unload(*guest.unit, player);
-}
-
-static void ReturnToReserve(const Unit& unit) {
-    if (unit.Owner < 0) return;
-    Unload(unit, unit.Owner);
-    UnitType* type = GetBaseStateType(*unit.Type);
-    UnitTypeCountList& reserve = GetCurrentWorld()->players[unit.Owner].AvailableUnits;
-    if (PlayerTable[unit.Owner].AI || type->NoAutoDeploy)
-        AddUnitTypeCount(reserve, type, 1);
-    else
-        AddUnitTypeCountAtCurrentTick(reserve, type, 1);
-    ChangeUnitReserve(unit.Owner, *type, 1);
-}
-
 bool StepSelfDestruct(Unit& unit, UnitOrder& order, float dt) {
     if (unit.BesiegedSince >= 0) return true;
     order.compl_ -= dt;
     if (order.compl_ > 0) return false;
     if (!InHeadWorld()) return true;
-    bool disbands = order.opt.disbands;
-    unit.KillFlags |= disbands ? EndsByOrder | Disbands : EndsByOrder;
+    unit.KillFlags |= order.opt.disbands ? EndsByOrder | Disbands : EndsByOrder;
     Explode(unit, true, {}, nullptr);
-    if (disbands) ReturnToReserve(unit);
     return true;
 }
 

@@ -306,8 +306,7 @@ void RemoveUnit(Unit& unit) {
         Deselect(unit);
         Happened.unitLost(unit);
     } else if (killed) {
-        // Once all units have made their steps: who takes weapons from there in this tick does so before in every
-        // world.
+        // After all steps: who takes weapons from the reserve in this tick comes first in every world.
         if (unit.KillFlags & Disbands) ReturnToReserve(unit);
         Tell(UnitEnds{&unit, unit.DestroyedByThisUnit});
         PostDestroyedEvents(unit);

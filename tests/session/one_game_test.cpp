@@ -227,6 +227,16 @@ TEST_F(OneGame, TradedIntelligenceIsWhatTheOtherKnowsBetter) {
     }
 }
 
+TEST_F(OneGame, WhoIsLostWithHisHostIsForgottenWithHim) {
+    Unit& base = PlaceTank(0, CityOf(0), "AirBase");
+    const size_t guests = base.Hosted.size();
+    ASSERT_GT(guests, 0u);
+    RequestDestroy(base);
+    RunTicks(40);
+    EXPECT_FALSE(IsAlive(base));
+    EXPECT_EQ(base.Hosted.size(), guests);  // who stands in no list any more is never freed
+}
+
 TEST_F(OneGame, FalloutBringsNobodyBackToLife) {
     City& city = const_cast<City&>(CityOf(1));
     constexpr int left = 1000;  // fewer than fallout spares

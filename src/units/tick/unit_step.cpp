@@ -374,7 +374,8 @@ void StepUpkeep(Unit& unit, float dt) {
     if (!unit.Delays.empty()) AdvanceWeaponDelays(unit.Delays, dt);
     if (!unit.AffectedByExplosion.list.empty()) ApplyLastingExplosionEffects(unit, dt);
     StepHeadingTurn(unit, dt);
-    if (!unit.Hosted.empty() || !unit.LaunchedHosted.empty()) TidyHostedLists(unit);
+    // Who was lost since the last tick takes his guests with him.
+    if (IsAlive(unit) && !(unit.Hosted.empty() && unit.LaunchedHosted.empty())) TidyHostedLists(unit);
     if (const float time = unit.Type->DecayTimer; time != 0) {
         const float full = GetFullPower(unit), decay = time > 0 ? full / time : time;
         if (InHeadWorld() || decay < unit.power) unit.power -= decay;

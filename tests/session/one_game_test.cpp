@@ -13,6 +13,7 @@
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
+#include "net/messages/unit_supply.h"
 #include "players/economy/economy.h"
 #include "players/economy/espionage_actions.h"
 #include "players/offers.h"
@@ -224,6 +225,36 @@ TEST_F(OneGame, TradedIntelligenceIsWhatTheOtherKnowsBetter) {
         EXPECT_FALSE(buyer.SpyTech[2].empty());
         EXPECT_TRUE(buyer.LastKnownConstruction[2]);
         EXPECT_FALSE(buyer.SpyUnit[2].empty()) << "the seller knows nothing of the reserve";
+    }
+}
+
+TEST_F(OneGame, WhoTakesOffWhileABaseIsDisbandedIsArmedAlikeInEveryWorld) {
+    HeadlessGame::Teach("StealthBomber");
+    Arm("NuclearBomb", 0);
+    for (int i : {0, 1}) PlaceTank(0, CityOf(i), "AirBase");
+    RunTicks(3000);  // until they can launch
+    UnitType& type = *FindUnitTypeByName("StealthBomber", true);
+    MissileType* bomb = FindMissileTypeByName("NuclearBomb", true);
+    uint32_t bomber = 0;
+    {
+        const HeadWorldScope deciding;
+        std::vector<Unit*> bases;  // in the order of their steps
+        for (const UnitNode& node : headWorld->units)
+            if (node.unit->Type->Name == "AirBase") bases.push_back(node.unit);
+        ASSERT_EQ(bases.size(), 2u);
+        AddMissilesToList(bases[0]->StoredMissiles, bomb, 4);
+        bases[0]->CurrentOrder = {InitUnitOrder(otSelfDestruct, bases[0]->Position)};
+        bases[0]->CurrentOrder.front().opt.disbands = true;
+        RequestUnitWeaponConfig(*bases[1], &type, &type.WeaponConfigs.back());
+        Unit* guest = std::ranges::find(bases[1]->Hosted, &type, [](auto& aboard) { return aboard.unit->Type; })->unit;
+        bases[1]->CurrentOrder = {InitTargetOrder(CityOf(0).Position, guest, nullptr)};
+        bomber = guest->UID;
+    }
+    RunTicks(60);
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        EXPECT_TRUE(FindUnitByUID(bomber)->OnMap);
+        EXPECT_EQ(RemoveMissilesFromList(world->players[0].AvailableMissiles, bomb, 4), 4);
     }
 }
 

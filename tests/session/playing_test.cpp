@@ -240,6 +240,7 @@ TEST(Playing, AnArmyIsFreedAndSentOffInOnePause) {
 
 TEST(Playing, AnArmyThatIsSentToACityTakesItWhoeverLeads) {
     Battle game;
+    CurrentMap->AIDisabled = true;  // nobody shoots the leader while the others gather
     enum Way { WithoutLeader, RightClick, LeftClick };
     for (const Way way : {WithoutLeader, RightClick, LeftClick}) {
         const bool isGroup = way != WithoutLeader;

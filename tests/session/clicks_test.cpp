@@ -967,6 +967,20 @@ TEST_F(Clicks, PutALaunchButtonBackOnceAllAboardHaveTheirOrders) {
     EXPECT_FALSE(TheHud().toggles.open[FirstLaunchButton]);
 }
 
+TEST_F(Clicks, SendOnlyTheLeaderWhomTheOtherHasJustBeenToldToFollow) {
+    Unit& leader = Add("Destroyer", LocalPlayer, Near("Algiers", 0, -120));
+    Unit& follower = Add("Frigate", LocalPlayer, Near("Algiers", 60, -120));
+    Play(30);
+    Choose(follower);
+    TheHud().toggles.open[FollowButton] = true;
+    EXPECT_TRUE(Click(LeftUp, leader.Position, &leader, 0).accepted);
+    EXPECT_TRUE(leader.Selected && follower.Selected);
+    Choose({&leader, &follower});
+    EXPECT_TRUE(Click(RightUp, Near("Algiers", 0, -200), nullptr, 0).accepted);
+    EXPECT_TRUE(HasOrderOfKind(GetLatestOrders(leader), otGoto));
+    EXPECT_FALSE(HasOrderOfKind(GetLatestOrders(follower), otGoto));
+}
+
 // Also when the one who leads them can't or is too far away, or doesn't share his attack: at cities, and with most
 // missiles.
 TEST_F(Clicks, SendAllOfAnArmyWhoCanFire) {

@@ -47,12 +47,13 @@ std::string NameHardware(int32_t value) {
 }  // namespace
 
 std::string FormatOfferItem(const OfferItem& item) {
+    constexpr int TicksAMinute = 3600;
     const int value = item.value;
     switch (item.type) {
         case OfferCeaseFire:
-            return FormatText(GetUIString(PeaceForText), FormatWait(value, false));
+            return FormatText(GetUIString(PeaceForText), value / TicksAMinute);
         case OfferPeaceTreaty:
-            return FormatText(GetUIString(CeaseFireForText), FormatWait(value, false));
+            return FormatText(GetUIString(CeaseFireForText), value / TicksAMinute);
         case OfferCooperationAgreement:
             return FormatText(GetUIString(ShareText),
                               GetUIString(FirstAgreementText + std::clamp(value, 0, AgreementKinds - 1)));

@@ -314,7 +314,7 @@ OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, 
 bool GoesWithChosenLeader(const Unit& unit, const Unit* other) {
     Unit* leader = GetLeaderToFollow(unit);
     if (!leader || !leader->Selected) return false;
-    if (!other || AllSelected(*unit.Group)) return true;
+    if (!other || !unit.Group || AllSelected(*unit.Group)) return true;
     PlannedBoarders before{{leader, 1}};
     for (const UnitGroupMember& member : unit.Group->members) {
         if (member.unit == &unit) break;

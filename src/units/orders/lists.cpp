@@ -144,8 +144,10 @@ static bool CanTravel(const Unit& unit) {
 }
 
 Unit* GetLeaderToFollow(const Unit& unit) {
-    if (!unit.Group || unit.Group->leader == &unit) return nullptr;
-    return HasOrderOfKind(GetLatestOrders(unit), otFollow) ? unit.Group->leader : nullptr;
+    const UnitOrder* follow = FindOrderOfKindAnyList(unit, otFollow);
+    Unit* followed = follow ? follow->target : nullptr;
+    Unit* leader = followed && followed->Group ? followed->Group->leader : followed;
+    return leader == &unit ? nullptr : leader;
 }
 
 bool HasPendingMove(const Unit& unit) {

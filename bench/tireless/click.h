@@ -141,7 +141,7 @@ class ClickJudge {
         enum { RelocatesText = 3813 };
         const bool isTold = Says(click.answer.text, RelocatesText);
         if (click.selected.size() > 1 && !isTold) Complain("a box takes a building apart", what);
-        if (click.button >= CursorLaunchFirst ||
+        if (click.button >= CommandLaunchFirst ||
             (!isTold && (!unit.LaunchedHosted.empty() || FindOrderOfKind(unit, otLaunchAircraft))))
             Complain("one click too many takes a building apart", what);
     }
@@ -195,7 +195,7 @@ class ClickJudge {
             std::ranges::all_of(click.selected, HasTroops))
             Complain("\"Only at sea\" is said to who has troops aboard", click.how);
         if (Says(words, NoWeaponText) && click.hovered && click.selected.size() == 1 &&
-            click.button < CursorLaunchFirst && HasWeaponAgainst(unit, *click.hovered))
+            click.button < CommandLaunchFirst && HasWeaponAgainst(unit, *click.hovered))
             Complain("\"No weapon\" is said of who has one", click.how);
     }
     static bool HasTroops(const Unit* unit) {

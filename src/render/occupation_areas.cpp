@@ -22,6 +22,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -30,8 +31,7 @@ namespace {
 // ---- Who takes part ----
 
 bool ClaimsGround(const Unit& unit) {
-    constexpr float leastRadius = 25;
-    return unit.Type && unit.Type->OccupationRadius > leastRadius && IsOperational(unit) && IsPlayer(unit.Owner);
+    return unit.Type && CanOccupy(*unit.Type) && IsOperational(unit) && IsPlayer(unit.Owner);
 }
 
 class SourceCollector {

@@ -12,11 +12,11 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/sieges/siege.h"
 #include "units/unit_place.h"
 
 static bool IsIntruderThatConcernsLocalPlayer(const Unit& unit) {
-    constexpr float ArmedRadiusKm = 25;
-    if (unit.Type->OccupationRadius <= ArmedRadiusKm || unit.Owner < 0) return false;
+    if (!CanOccupy(*unit.Type) || unit.Owner < 0) return false;
     const int land = GetTerritoryOwner(unit);
     return land < PlayerCount && !IsAlliedWith(unit.Owner, land) &&
            (unit.Owner == LocalPlayer || IsAlliedWith(LocalPlayer, land));

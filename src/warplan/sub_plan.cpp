@@ -13,14 +13,13 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
+#include "units/sieges/siege.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"
 #include "warplan/plan_weapons.h"
 #include "warplan/strike_computation.h"
 
 namespace {
-
-constexpr float LeastOccupationRadius = 25;  // km
 
 // In the order of the text, which names those that are set.
 constexpr std::pair<const char*, bool SubPlanSettings::*> Flags[] = {
@@ -55,8 +54,6 @@ Parser& Behind(Parser& reader, const char* keyword) {
 }
 
 }  // namespace
-
-bool CanOccupy(const UnitType& type) { return type.OccupationRadius > LeastOccupationRadius; }
 
 SubPlanSettings::SubPlanSettings() : EnemyBitscale(AllOthers()) {}
 

@@ -40,8 +40,6 @@ enum class StrikeObstacle {
     TooNear                // for all that could strike
 };
 
-bool CanOccupy(const UnitType& type);
-
 // What the player sets of a sub-plan.
 struct SubPlanSettings {
     SubPlanSettings();

@@ -119,14 +119,14 @@ class Campaign : public PlanningGame {
     static void Send(Id id, Id to) {
         Unit *unit = FindUnitByUID(id), *other = FindUnitByUID(to);
         if (unit && other && IsOperational(*unit) && IsOperational(*other))
-            Click(*unit, CursorMove, other->Position, other);
+            Click(*unit, CommandMove, other->Position, other);
     }
     // Of each type that it carries.
     static void SendGuests(Id id, const GlobePoint& place) {
         Unit* host = FindUnitByUID(id);
         if (!host || !IsOperational(*host)) return;
         const size_t types = ListCommandedHostedTypes(*host).size();
-        for (size_t type = 0; type < types; type++) Click(*host, CursorLaunchFirst + int(type), place);
+        for (size_t type = 0; type < types; type++) Click(*host, CommandLaunchFirst + int(type), place);
     }
     static void LoseGuests(Id host, size_t count) {
         const HostedList guests = FindUnitByUID(host)->Hosted;

@@ -6,6 +6,7 @@
 #include "net/messages/departure.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"
+#include "net/messages/sieges.h"
 #include "net/senders.h"
 #include "players/economy/production.h"
 #include "players/votes.h"
@@ -82,7 +83,7 @@ TEST(Messages, HaveTheirBytes) {
         {[&] { SendUnitVisibility(unit, 3); }, "98 T 00005800 d3 00000002"},
         {Asked(MoveToHost{&unit, nullptr, true}), "b7 T 00005800 00000000 80"},
         {Asked(FurtherChange{.kind = FurtherChange::ForceWithdraw, .player = 1, .other = 2}), "fe T 00000002 01 02"},
-        {Asked(RegionsChangeHands{.changes = {{7, 2}}, .alsoOriginal = true}), "e6 T ffffffff 00000001 00000007 02 80"},
+        {Asked(PrepareNewOwners{.changes = {{7, 2}}, .alsoOriginal = true}), "e6 T ffffffff 00000001 00000007 02 80"},
         {[&] { RequestConstruction(1, item, true, 5); }, "d8 01 00001803 8280"},
         {Asked(ReserveChange{.player = 3, .unit = &unit}), "a8 T 03 00005800"},
         {Asked(ReserveTaken{&type, nullptr, 1, true}), "b4 T 00001803 01 80"},

@@ -100,7 +100,7 @@ TEST_F(Gibraltar, IsWonBySinkingTheBoatsAndTakingOran) {
         for (Unit* ship : Own("LandingShip")) {
             if (!ship->CurrentOrder.empty() || ship->Hosted.empty()) continue;
             Route route;
-            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CursorLaunchFirst, nullptr, route, {}), true);
+            GiveOrder(*ship, BuildOrderAtCursor(*ship, oran, CommandLaunchFirst, nullptr, route, {}), true);
         }
     };
     ASSERT_TRUE(PlayUntil(IsOver, 36000, land));

@@ -9,6 +9,7 @@
 #include "build_folders.h"
 #include "core_folders.h"
 #include "free_match.h"
+#include "net/messages/sieges.h"
 #include "net/messages/unit_states.h"
 #include "net/replay_record.h"
 #include "own_process.h"

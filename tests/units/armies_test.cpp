@@ -72,7 +72,7 @@ TEST_F(Armies, AreAllAboardBeforeTheirShipSailsOn) {
     GiveOrder(straggler, InitUnitOrder(otFollow, straggler.Position, army[0]), true);
     ASSERT_TRUE(Play([&] { return straggler.Group; }, 100));
     Route route;
-    GiveOrderToUnitOrHost(ship, BuildOrderAtCursor(ship, army[0]->Position, CursorMove, army[0], route, {}), true);
+    GiveOrderToUnitOrHost(ship, BuildOrderAtCursor(ship, army[0]->Position, CommandMove, army[0], route, {}), true);
     UnitOrder further = InitMoveOrder(Near("Algiers", 0, -380));
     further.opt.queued = true;
     GiveOrder(ship, further, true);

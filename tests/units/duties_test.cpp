@@ -55,7 +55,7 @@ TEST_F(Duties, ACityFallsToASiegeAndIsFreeWhenTheBesiegerLeaves) {
     EXPECT_GE(referenceWorld->tick, due);
     EXPECT_TRUE(WasTold(2168));
     EXPECT_GT(PlayerTable[LocalPlayer].ScoreExtra, 0) << "what is held counts before the game ends";
-    ASSERT_TRUE(Click(tank, CursorMove, Near("Moscow", 300, 0)));
+    ASSERT_TRUE(Click(tank, CommandMove, Near("Moscow", 300, 0)));
     EXPECT_TRUE(Play([&] { return city.CityUnit.reference->BesiegedSince < 0; }, 3000));
     EXPECT_FALSE(city.ToldAsTaken.reference || city.ToldAsTaken.head);
 }
@@ -87,7 +87,7 @@ TEST_F(Duties, ATakenCityIsHeldUntilTheLastOfTheTroopsFalls) {
         for (const char* type : {"Tank", "Infantry", "Infantry", "MobileSam", "RadarTruck"}) {
             const auto steps = float(army.size() + 1);
             army.push_back(&Add(type, LocalPlayer, Near("Moscow", east * steps, south * steps)));
-            if (army.size() > 1) Click(*army.back(), CursorFollowUnit, army[0]->Position, army[0]);
+            if (army.size() > 1) Click(*army.back(), CommandFollow, army[0]->Position, army[0]);
         }
         Move(*army[0], city.Position);
         ASSERT_TRUE(Play([&] { return city.ToldAsTaken.reference; }, 1000));
@@ -139,7 +139,7 @@ TEST_F(Duties, ATakenBaseSeesAndIsSeen) {
 TEST_F(Duties, WhoMayCrossBordersInPeaceIsNotSaidToWaitForItsEnd) {
     Unit& commandos = Add("Commandos", LocalPlayer, Near("Moscow", 100, 100));
     for (WorldState* world : {referenceWorld, headWorld}) world->peaceTimer = 100000;
-    ASSERT_TRUE(Click(commandos, CursorMove, Near("Moscow", 300, 100)));
+    ASSERT_TRUE(Click(commandos, CommandMove, Near("Moscow", 300, 100)));
     ASSERT_TRUE(Play([&] { return IsUnderway(commandos); }, 100));
     EXPECT_EQ(ExplainWait(commandos), "");
 }
@@ -149,7 +149,7 @@ TEST_F(Duties, TroopsAboardAPlaneInItsAirfieldCountForTheirLimit) {
     Unit& commandos = Add("Commandos", LocalPlayer, Near("Madrid", -30, 60));
     const int left = GetRemainingBuildCount(*commandos.Type, LocalPlayer);
     EXPECT_EQ(left, commandos.Type->MaxNumberOnMap - 1);
-    ASSERT_TRUE(Click(commandos, CursorMove, airfield.Position, &airfield));
+    ASSERT_TRUE(Click(commandos, CommandMove, airfield.Position, &airfield));
     ASSERT_TRUE(Play([&] { return commandos.Host && commandos.Host->Host == &airfield; }, 3000));
     EXPECT_EQ(GetRemainingBuildCount(*commandos.Type, LocalPlayer), left);
 }
@@ -188,7 +188,7 @@ TEST_F(Duties, APatrolBesideItsBaseKeepsItsPostWhileItHasFuel) {
 TEST_F(Duties, AnAircraftThatItsCarrierTakesInAndSendsOutAtOnceFliesInBothWorlds) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
-    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(100)));
+    ASSERT_TRUE(Click(carrier, CommandLaunchFirst, AtSea(100)));
     ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *carrier.LaunchedHosted.front().unit;
     Play(60);
@@ -208,7 +208,7 @@ TEST_F(Duties, AnAircraftThatItsCarrierTakesInAndSendsOutAtOnceFliesInBothWorlds
 
 TEST_F(Duties, AnAircraftThatWaitsComesHomeWhenItIsCalledBack) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
-    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Click(base, CommandLaunchFirst, Near("Madrid", 300, 0)));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *base.LaunchedHosted.front().unit;
     UnitOrder wait = InitUnitOrder(otWait, aircraft.Position);
@@ -223,8 +223,8 @@ TEST_F(Duties, ASiloTakesNoOrderAgainstWhatIsTooNearForIt) {
     Unit& silo = Add("MissileSilo", LocalPlayer, Near("Madrid", -40, 60));
     Unit& near = Add("Tank", enemy, Near("Madrid", 300, 0));
     Unit& far = Add("Tank", enemy, Near("Moscow", 60, 0));
-    EXPECT_FALSE(Click(silo, CursorAttack, near.Position, &near));
-    EXPECT_TRUE(Click(silo, CursorAttack, far.Position, &far));
+    EXPECT_FALSE(Click(silo, CommandAttack, near.Position, &near));
+    EXPECT_TRUE(Click(silo, CommandAttack, far.Position, &far));
     Play(100);
 }
 
@@ -232,7 +232,7 @@ TEST_F(Duties, GunsFireAtWhatIsTooNearForTheMissiles) {
     Stock(LocalPlayer, "CruiseMissile", 12);
     Unit& cruiser = Add("Cruiser", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(cruiser) == 0; }, 200)) << "the missiles are ready too";
-    ASSERT_TRUE(Click(cruiser, CursorAttack, AtSea(20)));
+    ASSERT_TRUE(Click(cruiser, CommandAttack, AtSea(20)));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(cruiser, otAttack); }, 100));
     EXPECT_TRUE(Play([&] { return cruiser.CurrentOrder.empty(); }, 1000));
 }
@@ -243,7 +243,7 @@ TEST_F(Duties, GunsFireWhereTheMissilesAreBanned) {
     Unit& target = Add("SupplyShip", enemy, AtSea(-120));
     Add("PatrolPlane", LocalPlayer, AtSea(-90));
     ASSERT_TRUE(Play([&] { return target.Visibility[size_t(LocalPlayer)].vis != 0; }, 300));
-    ASSERT_TRUE(Click(boat, CursorAttack, target.Position, &target));
+    ASSERT_TRUE(Click(boat, CommandAttack, target.Position, &target));
     EXPECT_TRUE(Play([&] { return !IsAlive(target); }, 4000));
 }
 
@@ -251,7 +251,7 @@ TEST_F(Duties, GunsFireWhereTheMissilesAreBanned) {
 TEST_F(Duties, WhoHasJustLandedIsSafeFromABlastOutside) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Unit& shooter = Add("Tank", enemy, Near("Moscow", 60, 0));
-    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Click(base, CommandLaunchFirst, Near("Madrid", 300, 0)));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *base.LaunchedHosted.front().unit;
     const size_t places = base.Hosted.size() + 1;
@@ -274,7 +274,7 @@ TEST_F(Duties, FightersSentToAnotherBaseLandThereWhoeverIsNear) {
     Unit& other = Add("AirBase", LocalPlayer, Near("Madrid", 200, -500));
     for (const GlobePoint& intruder : {Near("Madrid", 60, 0), Near("Madrid", 260, -200)}) {
         while (!CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
-        ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, &other));
+        ASSERT_TRUE(Click(base, CommandLaunchFirst, other.Position, &other));
         ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
         const Unit& fighter = *base.LaunchedHosted.front().unit;
         Add("AttackPlane", enemy, intruder);
@@ -291,7 +291,7 @@ TEST_F(Duties, WhoCantLandWhereItWasSentFindsABaseWithinItsFuelAndSaysWhy) {
         for (const Unit* host : {&other, &third})
             while (!CanHostUnitType(*host, *Type("Fighter"), false, false)) LoseGuest(*host);
         const size_t guests = third.Hosted.size(), sent = end == NoRoomAboard ? 2 : 1;
-        for (size_t i = 0; i < sent; i++) ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, &other));
+        for (size_t i = 0; i < sent; i++) ASSERT_TRUE(Click(base, CommandLaunchFirst, other.Position, &other));
         ASSERT_TRUE(Play([&] { return base.LaunchedHosted.size() == sent; }, 400));
         const Unit& first = *base.LaunchedHosted.front().unit;
         ASSERT_TRUE(Play([&] { return DistanceKmToUnit(first, &other) < 200; }, 2000));
@@ -315,17 +315,17 @@ TEST_F(Duties, WhoIsTakenOffItsWayToAnotherBaseLandsWhereItsFuelLasts) {
         while (!CanHostUnitType(other, *Type("Fighter"), false, false)) LoseGuest(other);
         const bool relocates = reason == BaseRelocated;
         if (relocates) {
-            Click(base, CursorMove, Near("Berlin", 0, 100));
+            Click(base, CommandMove, Near("Berlin", 0, 100));
             ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
         }
-        ASSERT_TRUE(Click(base, CursorLaunchFirst, other.Position, relocates ? nullptr : &other));
+        ASSERT_TRUE(Click(base, CommandLaunchFirst, other.Position, relocates ? nullptr : &other));
         ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
         Unit& fighter = *base.LaunchedHosted.front().unit;
         ASSERT_TRUE(Play([&] { return DistanceKmToUnit(fighter, &other) < 200; }, 2000));
         for (Unit* both : {&fighter, &Deciding(fighter)}) both->RangeLeft = relocates ? 900 : 400;
         if (reason == Stopped) CancelOrders(fighter, true);
         if (reason == CalledBack) RecallLaunchedHosted(base);
-        if (reason == SentOnPatrol) Click(fighter, CursorMove, Near("Madrid", 100, -400));
+        if (reason == SentOnPatrol) Click(fighter, CommandMove, Near("Madrid", 100, -400));
         if (relocates) Deciding(base).CurrentOrder.front().compl_ = 0;
         EXPECT_TRUE(Play([&] { return !fighter.OnMap || fighter.Host == &other; }, 2000));
         EXPECT_TRUE(Play([&] { return !fighter.OnMap || fighter.RangeLeft > 900; }, 2000)) << "it lands, or is served";
@@ -366,7 +366,7 @@ TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
     Unit& first = Add("AttackPlane", enemy, Near("Madrid", 260, 60));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     Unit& fighter = *base.LaunchedHosted.front().unit;
-    ASSERT_TRUE(Click(fighter, CursorMove, Near("Madrid", -240, 60)));
+    ASSERT_TRUE(Click(fighter, CommandMove, Near("Madrid", -240, 60)));
     GiveOrder(first, InitUnitOrder(otSelfDestruct, first.Position), true);
     ASSERT_TRUE(Play([&] { return DistanceKmToUnit(fighter, &base) > 150; }, 1000));
     EXPECT_TRUE(fighter.State & CalledBack);
@@ -379,7 +379,7 @@ TEST_F(Duties, AFighterTakenOffAChaseGoesForIntrudersAgainWhenItHasBeenHome) {
 TEST_F(Duties, AFighterGoesOnWithThePatrolThatItWasSentOnAfterAChase) {
     const GlobePoint post = Near("Madrid", 160, 60);
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
-    ASSERT_TRUE(Click(base, CursorLaunchFirst, post));
+    ASSERT_TRUE(Click(base, CommandLaunchFirst, post));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     Unit& fighter = *base.LaunchedHosted.front().unit;
     auto isAtPost = [&] { return fighter.OnMap && DistanceKmToLocation(fighter, post) < 50; };
@@ -406,7 +406,7 @@ TEST_F(Duties, ATransportPlaneTurnsRoundOnItsWayHomeToLandTroops) {
     GiveOrder(plane, InitUnitOrder(otGoto, base.Position, &base), true);
     Play(60);
     const GlobePoint goal = Near("Madrid", 160, 160);
-    ASSERT_TRUE(Click(plane, CursorLaunchFirst, goal));
+    ASSERT_TRUE(Click(plane, CommandLaunchFirst, goal));
     EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
     EXPECT_LT(DistanceKmToLocation(infantry, goal), 60);
     EXPECT_TRUE(Play([&] { return !plane.OnMap; }, 3000)) << "then it goes home";
@@ -426,7 +426,7 @@ TEST_F(Duties, ATransportPlaneLandsTroopsBeforeItsWayHome) {
     RecallLaunchedHosted(base);
     Play(30);
     Route route;
-    OrderList launch = BuildOrderAtCursor(plane, Near("Madrid", 160, 0), CursorLaunchFirst, nullptr, route, {});
+    OrderList launch = BuildOrderAtCursor(plane, Near("Madrid", 160, 0), CommandLaunchFirst, nullptr, route, {});
     launch.front().opt.queued = true;
     GiveOrderToUnitOrHost(plane, launch, true);
     EXPECT_TRUE(Play([&] { return infantry.OnMap; }, 3000));
@@ -443,7 +443,7 @@ TEST_F(Duties, WhoIsSentToAnAircraftThatLandsFollowsItsCarrier) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
     ASSERT_TRUE(Play([&] { return GetLongestActivationDelay(carrier) == 0; }, 2000));
     GiveOrder(base, InitTargetOrder(Near("Madrid", -60, 60), &plane, nullptr), true);
-    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(50)));
+    ASSERT_TRUE(Click(carrier, CommandLaunchFirst, AtSea(50)));
     ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty() && plane.OnMap; }, 200));
     Unit& fighter = *carrier.LaunchedHosted.front().unit;
     UnitOrder launch = InitTargetOrder(fighter.Position, &infantry, &fighter);
@@ -452,7 +452,7 @@ TEST_F(Duties, WhoIsSentToAnAircraftThatLandsFollowsItsCarrier) {
     RecallLaunchedHosted(carrier);
     ASSERT_TRUE(Play([&] { return !fighter.OnMap; }, 1000));
     const GlobePoint deck = carrier.Position;
-    ASSERT_TRUE(Click(carrier, CursorMove, AtSea(-300)));
+    ASSERT_TRUE(Click(carrier, CommandMove, AtSea(-300)));
     ASSERT_TRUE(Play([&] { return DistanceKmToLocation(carrier, deck) > 20; }, 1000));
     ASSERT_EQ(plane.CurrentOrder.front().kind, otLaunchAircraft);
     EXPECT_LT(DistanceKmToLocation(carrier, plane.CurrentOrder.front().point), 1);
@@ -486,7 +486,7 @@ TEST_F(Duties, TroopsAreAshoreWhenTheShipSaidAndNearTheCoast) {
     ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
     const GlobePoint goal = Near("Madrid", -100, 0);
     Route route;
-    const OrderList landing = BuildOrderAtCursor(ship, goal, CursorLaunchFirst, nullptr, route, {});
+    const OrderList landing = BuildOrderAtCursor(ship, goal, CommandLaunchFirst, nullptr, route, {});
     ASSERT_EQ(landing.size(), 3u);
     const int told = EstimateRouteTicks(ship, tank, route);
     const int64_t start = referenceWorld->tick;
@@ -506,9 +506,9 @@ TEST_F(Duties, ALandingShipThatIsToldToFollowKeepsItsPlace) {
         ASSERT_TRUE(EnterHost(Deciding(ship), Deciding(tank), true, 0));
     }
     ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
-    ASSERT_TRUE(Click(ship, CursorLaunchFirst, Near("Madrid", -100, 0)));
+    ASSERT_TRUE(Click(ship, CommandLaunchFirst, Near("Madrid", -100, 0)));
     ASSERT_TRUE(Play([&] { return DistanceKmToUnit(ship, &destroyer) > 60; }, 1000));
-    ASSERT_TRUE(Click(ship, CursorFollowUnit, destroyer.Position, &destroyer));
+    ASSERT_TRUE(Click(ship, CommandFollow, destroyer.Position, &destroyer));
     auto getWay = [&] { return DistanceKmToLocation(ship, ship.CurrentOrder.front().point); };
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otFollow) && getWay() < 1; }, 3000));
     EXPECT_FALSE(Play([&] { return getWay() > 10; }, 1000));
@@ -516,14 +516,14 @@ TEST_F(Duties, ALandingShipThatIsToldToFollowKeepsItsPlace) {
 
 TEST_F(Duties, LaunchesAskedForInQuickSuccessionAreOfDifferentGuests) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
-    for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", east, 60)));
+    for (float east : {100.0f, 160.0f}) ASSERT_TRUE(Click(base, CommandLaunchFirst, Near("Madrid", east, 60)));
     ASSERT_TRUE(Play([&] { return base.CurrentOrder.size() == 2; }, 100));
     EXPECT_NE(base.CurrentOrder.front().subject, base.CurrentOrder.back().subject);
 }
 
 TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
-    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));
+    ASSERT_TRUE(Click(carrier, CommandLaunchFirst, AtSea(-300)));
     ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *carrier.LaunchedHosted.front().unit;
     for (OrderKind kind : {otGoto, otPatrolPoint}) {
@@ -544,13 +544,13 @@ TEST_F(Duties, OnlyAPatrolTravelsWithItsCarrier) {
 // Such a patrol is told from the carrier, and the host must know that.
 TEST_F(Duties, AGuestsAircraftPatrolsWhereHeSendsItFromItsCarrier) {
     Unit& carrier = Add("Carrier", LocalPlayer, AtSea(0));
-    ASSERT_TRUE(Click(carrier, CursorLaunchFirst, AtSea(-300)));
+    ASSERT_TRUE(Click(carrier, CommandLaunchFirst, AtSea(-300)));
     ASSERT_TRUE(Play([&] { return !carrier.LaunchedHosted.empty(); }, 200));
     Unit& aircraft = *carrier.LaunchedHosted.front().unit;
     const int guest = LocalPlayer;
     RemoteWire& wire = ConnectWire(enemy, guest, true);
     WorldState* const head = std::exchange(headWorld, nullptr);
-    EXPECT_TRUE(Click(aircraft, CursorMove, AtSea(-100, 200)));
+    EXPECT_TRUE(Click(aircraft, CommandMove, AtSea(-100, 200)));
     headWorld = head;
     const std::vector<std::string> clicks = std::move(wire.sent);
     ConnectWire(enemy, guest);
@@ -561,7 +561,7 @@ TEST_F(Duties, AGuestsAircraftPatrolsWhereHeSendsItFromItsCarrier) {
 
 TEST_F(Duties, AnAircraftWhoseBaseIsGoneFliesOnFromWhereItIs) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
-    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Click(base, CommandLaunchFirst, Near("Madrid", 300, 0)));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     const Unit& aircraft = *base.LaunchedHosted.front().unit;
     const GlobePoint home = base.Position;
@@ -578,11 +578,11 @@ TEST_F(Duties, TroopsGoAboardAndAshoreAgainArmedAsTheyWere) {
     Unit& ship = Add("LandingShip", LocalPlayer, Near("Madrid", 520, 100));
     Unit& truck = Add("MissileTruck", LocalPlayer, Near("Madrid", 200, 100));
     RequestUnitWeaponConfig(truck, nullptr, FindWeaponConfig(*truck.Type, "Nuclear"));
-    ASSERT_TRUE(Click(truck, CursorMove, ship.Position, &ship));
+    ASSERT_TRUE(Click(truck, CommandMove, ship.Position, &ship));
     ASSERT_TRUE(Play([&] { return !truck.OnMap; }, 10000));
     EXPECT_EQ(truck.Host, &ship);
     const GlobePoint inland = Near("Madrid", 150, 250);
-    ASSERT_TRUE(Click(ship, CursorLaunchFirst, inland));
+    ASSERT_TRUE(Click(ship, CommandLaunchFirst, inland));
     EXPECT_TRUE(Play([&] { return truck.OnMap && DistanceKmToLocation(truck, inland) < 5; }, 10000));
     EXPECT_TRUE(ship.Hosted.empty());
     ASSERT_FALSE(truck.Missiles.empty());
@@ -594,7 +594,7 @@ TEST_F(Duties, AnIntruderIsReportedAndALostFighterIsReplacedFromTheReserve) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Add("Fighter", enemy, Near("Madrid", -40, 200));
     EXPECT_TRUE(Play([] { return WasTold(2173); }, 200));
-    ASSERT_TRUE(Click(base, CursorLaunchFirst, Near("Madrid", 300, 0)));
+    ASSERT_TRUE(Click(base, CommandLaunchFirst, Near("Madrid", 300, 0)));
     ASSERT_TRUE(Play([&] { return !base.LaunchedHosted.empty(); }, 200));
     Unit& lost = *base.LaunchedHosted.front().unit;
     GiveOrder(lost, InitUnitOrder(otSelfDestruct, lost.Position), true);
@@ -676,12 +676,12 @@ TEST_F(Duties, ATruckThatStandsUpOnItsPatrolStaysThereUntilItDrivesAgain) {
     RequestPatrolPoints(truck, &first);
     ASSERT_TRUE(Play([&] { return DistanceKmToLocation(truck, second) < 40; }, 6000));
     ASSERT_FALSE(truck.PatrolPoints.empty());
-    ASSERT_TRUE(Click(truck, CursorStateUp, truck.Position));
+    ASSERT_TRUE(Click(truck, CommandStateUp, truck.Position));
     ASSERT_TRUE(Play([&] { return truck.Type->Name == "MissileTruckReady"; }, 1000));
     const GlobePoint place = truck.Position;
     Play(40);
     EXPECT_LT(DistanceKmToLocation(truck, place), 1);
-    ASSERT_TRUE(Click(truck, CursorStateDown, truck.Position));
+    ASSERT_TRUE(Click(truck, CommandStateDown, truck.Position));
     EXPECT_TRUE(Play([&] { return DistanceKmToLocation(truck, first) < 40; }, 6000)) << "then it goes on";
 }
 
@@ -699,7 +699,7 @@ TEST_F(Duties, WhoIsToldToMeetSomebodyNearByGoesNoFarther) {
         Unit &told = isShips ? ship : tank, &other = isShips ? tank : ship;
         GiveOrder(told, order, true);
         ASSERT_TRUE(Play([&] { return DistanceKmToUnit(tank, &ship) > 70; }, 3000));
-        ASSERT_TRUE(Click(told, CursorMove, other.Position, &other));
+        ASSERT_TRUE(Click(told, CommandMove, other.Position, &other));
         EXPECT_TRUE(Play([&] { return tank.Host == &ship; }, 1000)) << order.kind << " " << isShips;
     }
 }
@@ -760,9 +760,9 @@ TEST_F(Duties, ABaseThatWaitsForAircraftGoesOnWithItsOrders) {
     Unit& base = AddReadyBase(Near("Madrid", -40, 60));
     Unit& tank = Add("Tank", enemy, Near("Madrid", 300, 60));
     LoseGuest(base);
-    for (const int command : {CursorAttackUnit, CursorMove}) {
+    for (const int command : {CommandAttackUnit, CommandMove}) {
         SCOPED_TRACE(command);
-        const bool attacks = command == CursorAttackUnit;
+        const bool attacks = command == CommandAttackUnit;
         ASSERT_TRUE(Click(base, command, Near("Madrid", attacks ? 300 : 100, 60), attacks ? &tank : nullptr));
         const OrderKind kind = attacks ? otAttack : otDisassemble;
         ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, kind); }, 30));
@@ -848,8 +848,8 @@ TEST_F(Duties, ACarriersHelicoptersHuntSubmarines) {
     Add("Frigate", LocalPlayer, AtSea(150, 95));  // hears the submarines, and can't reach them
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(carrier);
     const auto helicopters = std::ranges::find(types, Type("Helicopter"), &HostedTypeCount::type);
-    const int launch = CursorLaunchFirst + int(helicopters - types.begin());
-    for (const int command : {launch, int(CursorAttackUnit)}) {
+    const int launch = CommandLaunchFirst + int(helicopters - types.begin());
+    for (const int command : {launch, int(CommandAttackUnit)}) {
         Unit& submarine = Add("AttackSubmarine", enemy, AtSea(150));
         ASSERT_TRUE(Play([&] { return submarine.Visibility[LocalPlayer].vis; }, 100));
         ASSERT_TRUE(Click(carrier, command, submarine.Position, &submarine)) << command;

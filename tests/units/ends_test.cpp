@@ -76,7 +76,7 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
     Stage([uid = plane.UID] { FindUnitByUID(uid)->RangeLeft = 150; });
     EXPECT_TRUE(IsTold(plane, ShortOfFuel));
 
-    Click(base, CursorMove, Near("Madrid", -40, 300));
+    Click(base, CommandMove, Near("Madrid", -40, 300));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
     Add("Fighter", enemy, Near("Madrid", -40, 75));
     EXPECT_TRUE(IsTold(base, StoppedToFire));
@@ -87,7 +87,7 @@ TEST_F(Ends, WhoGivesAnOrderUpSaysWhy) {
         ASSERT_TRUE(EnterHost(Deciding(ship), Deciding(tank), true, 0));
     }
     ASSERT_TRUE(Play([&] { return tank.Host == &ship; }, 100));
-    Click(ship, CursorLaunchFirst, Near("Algiers", 0, 60));
+    Click(ship, CommandLaunchFirst, Near("Algiers", 0, 60));
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(ship, otLaunchAircraft); }, 30));
     Stage([] { GetCurrentWorld()->peaceTimer = GetCurrentWorld()->tick + 100'000; });
     EXPECT_TRUE(IsTold(ship, NoLandingThere, 4000));
@@ -167,7 +167,7 @@ TEST_F(Ends, ABuildingIsNotSetUpInLandThatHasFallen) {
     Unit& base = Add("AirBase", LocalPlayer, Near("Madrid", -40, 60));
     const GlobePoint before = base.Position, place = Near("Berlin", 0, 100);
     ASSERT_NE(GetRegionIndexAtPoint(place), GetRegionIndexAtPoint(before));
-    Click(base, CursorMove, place);
+    Click(base, CommandMove, place);
     ASSERT_TRUE(Play([&] { return HasOrderOfKind(base, otDisassemble); }, 30));
     QueueRegionOwnerChange(GetRegionIndexAtPoint(place), enemy);
     TheSpeedDial->speeds.fill(4);

@@ -33,7 +33,7 @@ class Treaties : public WatchedWar {
     }
     static bool IsClickAccepted(Unit& unit, const GlobePoint& place, Unit* under) {
         Route route;
-        return !BuildOrderAtCursor(unit, place, CursorAttack, under, route, {}).empty();
+        return !BuildOrderAtCursor(unit, place, CommandAttack, under, route, {}).empty();
     }
 
     const int neutral;
@@ -347,7 +347,7 @@ TEST_F(Treaties, TroopsLeaveALandThatAVotedPeaceCloses) {
     ASSERT_TRUE(Play([] { return IsPeaceTimerActive(); }, 50));
     const GlobePoint home = Near("Madrid", 60, 0);
     Route route;
-    EXPECT_FALSE(BuildOrderAtCursor(*tanks[0], home, CursorMove, nullptr, route, {}).front().opt.wayBlocked);
+    EXPECT_FALSE(BuildOrderAtCursor(*tanks[0], home, CommandMove, nullptr, route, {}).front().opt.wayBlocked);
     for (Unit* tank : tanks) Move(*tank, home);
     GiveOrderToUnitOrHost(guest, BuildRendezvousOrder(guest, ship, route), true);
     auto isHome = [&](const Unit* tank) { return GetTerritoryOwner(*tank) == LocalPlayer; };

@@ -482,7 +482,7 @@ TEST_F(War, TroopsLandOnIslandsFromAllSides) {
             ASSERT_TRUE(Play([&] { return !ship.Hosted.empty(); }, 100));
             Route way;
             EXPECT_FALSE(
-                BuildOrderAtCursor(ship, CityNamed(city).Position, CursorLaunchFirst, nullptr, way, {}).empty())
+                BuildOrderAtCursor(ship, CityNamed(city).Position, CommandLaunchFirst, nullptr, way, {}).empty())
                 << city << " from " << east << ", " << south;
         }
     }

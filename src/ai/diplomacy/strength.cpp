@@ -40,10 +40,7 @@ struct SiegeStrength {
 };
 // Of a unit of the type, against a player; -1: the owner.
 void GetSiegeStrengthValues(const UnitType& type, int owner, int player, SiegeStrength& strength) {
-    auto holdsGround = [](const UnitType* type) {
-        constexpr float leastRadiusKm = 25;
-        return type && type->OccupationRadius > leastRadiusKm;
-    };
+    auto holdsGround = [](const UnitType* type) { return type && CanOccupy(*type); };
     const UnitType& base = *GetBaseStateType(const_cast<UnitType&>(type));
     auto valueAgainst = [&](const UnitType& target) {
         return GetAttackValueAgainst(base, owner, target, player < 0 ? owner : player, true, false);
@@ -236,11 +233,9 @@ float RegionStrengthOf(PlayerSet players, int region) {
 }
 
 int CountStrongUnitsIn(int owner, int territoryOwner) {
-    constexpr float Occupier = 25;
     const auto& units = GetCurrentWorld()->units;
     return static_cast<int>(std::ranges::count_if(units, [&](const UnitNode& node) {
         Unit& unit = *node.unit;
-        return unit.Owner == owner && unit.Type && unit.Type->OccupationRadius > Occupier &&
-               GetTerritoryOwner(unit) == territoryOwner;
+        return unit.Owner == owner && unit.Type && CanOccupy(*unit.Type) && GetTerritoryOwner(unit) == territoryOwner;
     }));
 }

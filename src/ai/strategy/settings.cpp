@@ -4,7 +4,7 @@
 
 #include "ai/strategy/strategy_record.h"
 #include "net/messages/ai_settings.h"
-#include "net/messages/unit_states.h"
+#include "net/messages/sieges.h"
 #include "seams/leaders.h"
 #include "seams/scripts.h"
 #include "seams/turns.h"

@@ -28,6 +28,7 @@
 #include "state/gate.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
+#include "units/sieges/siege.h"
 #include "units/traversal.h"
 #include "units/unit_place.h"
 
@@ -74,7 +75,6 @@ bool IsBoundFor(const AIPlan& plan, int region) {
 
 // Troops gather at its edge; what should be safe keeps out of it.
 void AvoidInvadedRegion(AIStrategy& strategy, int region) {
-    constexpr float OccupierRadius = 25;
     RemoveTransportOrdersIf(strategy, [&](const TransportOrder& order) {
         return order.TargetPlan && order.TargetPlan->Region == region && !(order.Exec && order.Stage >= UnderWay);
     });
@@ -84,7 +84,7 @@ void AvoidInvadedRegion(AIStrategy& strategy, int region) {
         const bool safe = plan->Composition->PlacementType.Has(PlaceSafe);
         if (GetRegionIndex(*plan->Leader) == region) {
             if (safe) RetreatOrRelocateByFlags(*plan, refuges);
-        } else if (safe || plan->Leader->Type->OccupationRadius > OccupierRadius) {
+        } else if (safe || CanOccupy(*plan->Leader->Type)) {
             AimAtRegionEntry(*plan, refuges, true, safe);
         }
     }

@@ -7,7 +7,7 @@
 #include "net/messages/message_form.h"
 
 // Regions change hands: announced to all, built by each process, shown by all at one tick.
-struct RegionsChangeHands {
+struct PrepareNewOwners {
     static constexpr GameMessageId Id = ID_MAP_REGION_UPDATE;
     static constexpr int32_t Several = -1;
     int32_t region = Several;
@@ -40,7 +40,7 @@ struct NewOwnersReady {
     void Answer(const MessageSender& sender);
 };
 
-struct ShowNewOwners {
+struct SwitchToNewOwners {
     static constexpr GameMessageId Id = ID_MAP_REBUILD;
 
     void Form(MessageForm&) {}

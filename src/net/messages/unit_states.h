@@ -179,34 +179,6 @@ struct MissileEngagement {
     void Apply();
 };
 
-struct BesiegedSince {
-    static constexpr GameMessageId Id = ID_UNIT_CHANGE_OCCUPIED_SINCE;
-    Unit* unit = nullptr;
-    int64_t tick = -1;
-
-    void Form(MessageForm& form) {
-        form(unit);
-        form.Tick(tick);
-    }
-    void Apply();
-};
-
-// Further changes, by kind.
-struct FurtherChange {
-    static constexpr GameMessageId Id = ID_MISC_UPDATE;
-    enum : int32_t { CityTaken = 1, ForceWithdraw = 2, ForcedDefenceRegion = 3 };
-    int32_t kind = 0;
-    Unit* unit = nullptr;  // of the city
-    int player = 0;
-    int other = 0;  // whose land the player leaves
-    int32_t region = 0;
-    bool remove = false;
-
-    void Form(MessageForm& form);
-    void Apply();
-    void Answer(const MessageSender& sender);
-};
-
 void SendUnitLeaveHost(Unit& host, Unit& unit, WeaponConfig* config);
 void SendUnitFire(Unit& launcher, Unit& missile, int missileIndex, int trajectoryVariant, int launchPoint);
 void SendHealth(Unit& unit);

@@ -204,9 +204,9 @@ void SetPendingOwnershipJob(OwnershipMapJob job) {
 void StepOwnershipMapJobs() {
     if (std::optional<OwnershipMapJob> job = headWorld ? TakeJobToAnnounce() : std::nullopt) {
         if (job->ceded)
-            Tell(RegionsChangeHands{.changes = job->changes, .alsoOriginal = job->setsOriginalOwner});
+            Tell(PrepareNewOwners{.changes = job->changes, .alsoOriginal = job->setsOriginalOwner});
         else
-            Tell(RegionsChangeHands{job->changes[0].first, static_cast<uint8_t>(job->changes[0].second)});
+            Tell(PrepareNewOwners{job->changes[0].first, static_cast<uint8_t>(job->changes[0].second)});
     }
     if (std::unique_lock lock(Ownership.lock); !Ownership.worker && Ownership.stage == Stage::Pending)
         BuildPendingJob(lock);

@@ -23,7 +23,6 @@ namespace {
 
 constexpr int64_t RequestTicks = 600;  // of the world and of the interface
 constexpr int64_t InvasionNoticeTicks = 1800;
-constexpr float InvaderRadiusKm = 25;
 constexpr int RegionInvadedEvent = 2171;
 
 ByPlayer<int64_t> NextInvasionNotice{};
@@ -51,14 +50,12 @@ int ChooseNewOwner(const Region& region) {
     return IsDestroyed(region) ? NoOwner : FindConquest(region.Cities, GetTakerMask).winner;
 }
 
-bool CanInvade(const Unit& unit) { return unit.Type->OccupationRadius > InvaderRadiusKm && IsPlayer(unit.Owner); }
-
 // By region, the players whose forces its owner knows to be there.
 std::array<PlayerSet, MaxRegions> FindInvaders() {
     std::array<PlayerSet, MaxRegions> invaders{};
     for (const UnitNode& node : GetCurrentWorld()->units) {
         const Unit& unit = *node.unit;
-        const Region* region = CanInvade(unit) ? GetRegion(unit) : nullptr;
+        const Region* region = IsPlayer(unit.Owner) && CanOccupy(*unit.Type) ? GetRegion(unit) : nullptr;
         if (!region || !IsPlayer(region->Owner) || TouchesClosedBorder(unit)) continue;
         if (unit.Visibility[region->Owner].ghost || region->HasUnitsOf(unit.Owner))
             invaders[region->Index].Add(unit.Owner);
@@ -68,7 +65,8 @@ std::array<PlayerSet, MaxRegions> FindInvaders() {
 
 Unit* FindInvadingUnit(const Region& region, int player) {
     for (const UnitNode& node : GetCurrentWorld()->units)
-        if (node.unit->Owner == player && CanInvade(*node.unit) && GetRegion(*node.unit) == &region) return node.unit;
+        if (node.unit->Owner == player && CanOccupy(*node.unit->Type) && GetRegion(*node.unit) == &region)
+            return node.unit;
     return nullptr;
 }
 

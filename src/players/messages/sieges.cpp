@@ -1,5 +1,6 @@
+#include "net/messages/sieges.h"
+
 #include "core/threads/world_slot.h"
-#include "net/messages/unit_states.h"
 #include "players/relation_changes.h"
 #include "players/strike_reactions.h"
 #include "seams/leaders.h"

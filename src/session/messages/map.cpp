@@ -13,23 +13,23 @@
 namespace {
 
 constexpr MessageKind MapKinds[] = {
-    MessageRow<RegionsChangeHands>("ID_MAP_REGION_UPDATE", BlockingMessage | AuthorityMessage),
+    MessageRow<PrepareNewOwners>("ID_MAP_REGION_UPDATE", BlockingMessage | AuthorityMessage),
     MessageRow<NewOwnersReady>("ID_OWNERSHIP_MAP_READY", BlockingMessage | MemberMessage),
-    MessageRow<ShowNewOwners>("ID_MAP_REBUILD", BlockingMessage | AuthorityMessage),
+    MessageRow<SwitchToNewOwners>("ID_MAP_REBUILD", BlockingMessage | AuthorityMessage),
 };
 
 }  // namespace
 
 constexpr MessageFamily MapMessages = MapKinds;
 
-void RegionsChangeHands::Apply() {
+void PrepareNewOwners::Apply() {
     if (region != Several)
         SetPendingOwnershipJob({{{region, owner}}, false, false});
     else if (!changes.empty())
         SetPendingOwnershipJob({std::move(changes), true, alsoOriginal});
 }
 
-void ShowNewOwners::Apply() {
+void SwitchToNewOwners::Apply() {
     ApplyOwnershipJob();
     if (!headWorld) return;
     HeadWorldScope scope;
@@ -46,5 +46,5 @@ void SendOwnershipMapReady() {
 void SendMapRebuild() {
     HeadWorldScope scope;
     HoldHeadWorld();
-    Tell(ShowNewOwners{});
+    Tell(SwitchToNewOwners{});
 }

@@ -55,15 +55,15 @@ std::string NoPreview;  // why there is none
 constexpr int NoCommand = -2;
 
 // Its button locks when the last one aboard has its orders, and one more click is still meant for it.
-bool IsLaunch(int command) { return command >= CursorLaunchFirst && command < CursorStateUp; }
+bool IsLaunch(int command) { return command >= CommandLaunchFirst && command < CommandStateUp; }
 
 // The button stands for the type in its picture. Another unit may list that elsewhere, or have none of it.
 int TranslateLaunch(int command, const Unit& unit) {
     if (&unit == GetSelectedUnit()) return command;
-    const UnitType* picked = GetHudPanelToggles().launchedTypes[command - CursorLaunchFirst];
+    const UnitType* picked = GetHudPanelToggles().launchedTypes[command - CommandLaunchFirst];
     const std::vector<HostedTypeCount> types = ListCommandedHostedTypes(unit);
     const auto place = std::ranges::find(types, picked, &HostedTypeCount::type);
-    return place == types.end() ? NoCommand : CursorLaunchFirst + int(place - types.begin());
+    return place == types.end() ? NoCommand : CommandLaunchFirst + int(place - types.begin());
 }
 
 // Who gets an order: the unit of the panel first, then the other selected ones.
@@ -124,9 +124,10 @@ OrderedUnits ChooseOrderedUnits(int command) {
     if (const UnitGroup* group = first->Group; group && group->leader && group->leader->Selected && !selection.empty())
         if (std::ranges::all_of(selection, [&](const Unit* unit) {
                 return unit == group->leader ||
-                       (unit->Group == group && GoesWithChosenLeader(*unit, command == CursorMove ? hovered : nullptr));
+                       (unit->Group == group &&
+                        GoesWithChosenLeader(*unit, command == CommandMove ? hovered : nullptr));
             })) {
-            if (command == CursorAttackUnit || command == CursorAttack)
+            if (command == CommandAttackUnit || command == CommandAttack)
                 return {ChooseAttackers(*group->leader, selection, command), false};
             return {{IsLaunch(command) ? first : group->leader}, false};
         }
@@ -134,7 +135,7 @@ OrderedUnits ChooseOrderedUnits(int command) {
     OrderedUnits ordered{{first}, !selection.empty()};
     for (Unit* unit : selection)
         if (unit != first && IsUnitOwnedByLocalPlayer(*unit)) ordered.units.push_back(unit);
-    if (command != CursorMove) return ordered;
+    if (command != CommandMove) return ordered;
     // The first one goes to the place itself, from where a city or a base is taken.
     if (IsPrize(hovered))
         std::ranges::stable_partition(ordered.units,
@@ -152,9 +153,9 @@ int CountTroopsAboard(const Unit& host) {
 // sail there is sent to the city itself. So is who goes or lands troops to take it, or a base: who is nearest holds it.
 GlobePoint AimAtTarget(const GlobePoint& cursor, const Unit& unit, int command) {
     const Unit* hovered = GetLiveHoveredHudUnit();
-    const bool sails = IsShip(unit) && command < CursorLaunchFirst;
+    const bool sails = IsShip(unit) && command < CommandLaunchFirst;
     if (!hovered || sails) return cursor;
-    const bool goesOverLand = command == CursorMove && unit.Type->UnitClass == GroundClass;
+    const bool goesOverLand = command == CommandMove && unit.Type->UnitClass == GroundClass;
     if (IsPrize(hovered) && (goesOverLand || CountTroopsAboard(unit) > 0))
         return GetSeenPosition(*hovered, LocalPlayer);
     if (!hovered->City) return cursor;
@@ -274,7 +275,7 @@ bool GoesItself(const Unit& unit, bool atLand) { return MovesOverMap(unit) && !(
 
 // What can't go there itself sends what it carries: those whom the player has picked in the panel, if any.
 int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
-    if (GoesItself(unit, atLand)) return CursorMove;
+    if (GoesItself(unit, atLand)) return CommandMove;
     const int armed = GetArmedCommand(GetHudPanelToggles());
     if (IsLaunch(armed)) return TranslateLaunch(armed, unit);
     return ChooseHostedSlotForOrder(unit, deeper);
@@ -354,8 +355,8 @@ void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
 
 // Gives why there is none.
 OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
-    if (command == CursorAttackUnit && IsShiftDown() && GetLiveHoveredHudUnit() && !MovesOverMap(unit))
-        command = CursorMove;
+    if (command == CommandAttackUnit && IsShiftDown() && GetLiveHoveredHudUnit() && !MovesOverMap(unit))
+        command = CommandMove;
     OrderRefusal why;
     OrderPreview preview = BuildOrder(unit, point, command,
                                       {.rangeLimited = several, .append = IsShiftDown(), .exact = IsCtrlDown()}, why);
@@ -365,7 +366,7 @@ OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int c
         preview.attackTime = EstimateOrderTime(unit, order) + EstimateMissileFlight(unit, order);
     if (JoinsWay(order)) order.opt.queued = true;
     if (order.kind == otAttack) MarkRepeatedAttack(unit, order);
-    preview.simpleMove = several && !leads && command == CursorMove && order.kind == otGoto;
+    preview.simpleMove = several && !leads && command == CommandMove && order.kind == otGoto;
     Previews.push_back(std::move(preview));
     return OrderRefusal::None;
 }
@@ -572,7 +573,7 @@ void OrderByRightClick() {
     const int armed = FindArmedButton(GetHudPanelToggles());
     bool atLand = !IsWaterAt(cursor->mapX, cursor->mapY);
     const bool launches = IsLaunch(armed) && !GoesItself(*shown, atLand);
-    const auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CursorMove);
+    const auto [units, several, boarded] = ChooseOrderedUnits(launches ? armed : CommandMove);
     if (boarded) {
         cursor = boarded->Position;
         atLand = false;
@@ -621,5 +622,5 @@ int ChooseHostedSlotForOrder(const Unit& unit, bool& deeper) {
         });
         deeper = found != types.end();
     }
-    return found == types.end() ? int(CursorMove) : CursorLaunchFirst + static_cast<int>(found - types.begin());
+    return found == types.end() ? int(CommandMove) : CommandLaunchFirst + static_cast<int>(found - types.begin());
 }

@@ -46,7 +46,7 @@ struct Region {
     int64_t OccupiedSince = -1;  // world tick; -1 when it isn't occupied
     bool Highlighted = false;
     Color HighlightColor{0, 0, 0, 0};
-    // The last change of owner by the statistics pass; -1 for none.
+    // The last change of owner that CheckRegionControl has asked for; -1 for none.
     int32_t AutoOwner = -1;
     int64_t AutoOwnerUiTick = -1;
     int64_t AutoOwnerTick = -1;

@@ -267,7 +267,7 @@ std::optional<UnitOrder> MirrorMeeting(Unit& unit, UnitOrder& order) {
 }  // namespace
 
 std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit) {
-    return ListHostedUnitTypes(unit, CursorStateUp - CursorLaunchFirst, true, false);
+    return ListHostedUnitTypes(unit, CommandStateUp - CommandLaunchFirst, true, false);
 }
 
 OrderRefusal FindLackOfGuests(const Unit& host, size_t slot) {
@@ -281,21 +281,21 @@ OrderRefusal FindLackOfGuests(const Unit& host, size_t slot) {
 
 static OrderList BuildCommand(Command& given, int command) {
     switch (command) {
-        case CursorAttackUnit:
+        case CommandAttackUnit:
             return given.AttackUnit();
-        case CursorMove:
+        case CommandMove:
             return given.Move();
-        case CursorAttack:
+        case CommandAttack:
             return given.AttackAtCursor();
-        case CursorFollowUnit:
+        case CommandFollow:
             return given.Follow();
-        case CursorStateUp:
+        case CommandStateUp:
             return given.SwitchState(otStateUp);
-        case CursorStateDown:
+        case CommandStateDown:
             return given.SwitchState(otStateDown);
     }
-    return command >= CursorLaunchFirst && command < CursorStateUp ? given.Launch(command - CursorLaunchFirst)
-                                                                   : OrderList();
+    return command >= CommandLaunchFirst && command < CommandStateUp ? given.Launch(command - CommandLaunchFirst)
+                                                                     : OrderList();
 }
 
 OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, Unit* unitUnderCursor, Route& route,
@@ -304,9 +304,9 @@ OrderList BuildOrderAtCursor(Unit& unit, const GlobePoint& cursor, int command, 
     OrderRefusal reason = OrderRefusal::None;
     Command given{unit, cursor, unitUnderCursor, route, manner, reason};
     const bool takesOrders = !unit.MissileType && !unit.City;
-    OrderList orders = takesOrders             ? BuildCommand(given, command)
-                       : command >= CursorMove ? given.Refuse(OrderRefusal::CantMove)
-                                               : OrderList();
+    OrderList orders = takesOrders              ? BuildCommand(given, command)
+                       : command >= CommandMove ? given.Refuse(OrderRefusal::CantMove)
+                                                : OrderList();
     if (why) *why = orders.empty() ? reason : OrderRefusal::None;
     return orders;
 }

@@ -10,14 +10,14 @@ struct Route;
 struct Unit;
 
 // What a click on the map means for a unit.
-enum CursorCommand {
-    CursorAttackUnit = -1,
-    CursorMove = 0,
-    CursorAttack = 1,
-    CursorFollowUnit = 2,
-    CursorLaunchFirst = 3,  // the first of five types that it carries
-    CursorStateUp = 8,
-    CursorStateDown = 9,
+enum UnitCommand {
+    CommandAttackUnit = -1,
+    CommandMove = 0,
+    CommandAttack = 1,
+    CommandFollow = 2,
+    CommandLaunchFirst = 3,  // the first of five types that it carries
+    CommandStateUp = 8,
+    CommandStateDown = 9,
 };
 // The types that the launch commands stand for.
 std::vector<HostedTypeCount> ListCommandedHostedTypes(const Unit& unit);

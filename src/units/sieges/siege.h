@@ -12,6 +12,12 @@ struct GlobePoint;
 
 inline bool Besieges(const Unit& unit) { return unit.Type->OccupationRadius > 0; }
 
+// Whoever holds the land around him: his coming is an invasion.
+inline bool CanOccupy(const UnitType& type) {
+    constexpr float LeastRadiusKm = 25;
+    return type.OccupationRadius > LeastRadiusKm;
+}
+
 // Whether troops of the player take the target, or back from others, when they go there; or anything of that owner.
 enum class Taking {
     Never,        // a friend's or nobody's, or nothing that can be taken

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "net/messages/events.h"
+#include "net/messages/sieges.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "state/player_kind.h"

@@ -21,6 +21,7 @@
 #include "state/map/region.h"
 #include "state/player.h"
 #include "state/units/unit.h"
+#include "units/sieges/siege.h"
 #include "units/traversal.h"
 #include "warplan/view/panel_parts.h"
 

@@ -21,6 +21,7 @@
 #include "rules/construction_items.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
+#include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"
 #include "seams/units.h"
 #include "session/game_speed.h"
@@ -186,19 +187,16 @@ class ScriptedPerson {
             }
             return found;
         });
+        // His carriers order by themselves what they lack.
+        const bool isForCarriers =
+            std::ranges::any_of(UnitTypes(), [type](UnitType* host) { return HostsTypeNested(*host, *type); });
         Click([&](GameHud& hud) { hud.production.hoveredType = type; }, ShiftOrNothing());
-        return {"the order for a " + type->Name, [this, type, isPossible, isOrdered, applied]() mutable {
+        return {"the order for a " + type->Name, [this, type, isPossible, isOrdered, applied, isForCarriers]() mutable {
                     int ordered = int(std::ranges::count_if(Own().Construction, isOrdered));
-                    if (HasCarrierThatOrders()) ordered = std::min(ordered, 1);
+                    if (isForCarriers) ordered = std::min(ordered, 1);
                     // It may be banned before the host hears of it.
                     return std::max({ordered, std::min(applied(), 1), int(!isPossible(*type))});
                 }};
-    }
-    // By itself, what it lacks.
-    bool HasCarrierThatOrders() const {
-        return std::ranges::any_of(referenceWorld->units, [this](const UnitNode& node) {
-            return node.unit->Owner == m_side && node.unit->State & WaitsForGuests;
-        });
     }
 
     Effect EditBuilding() {

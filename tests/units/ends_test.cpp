@@ -1,6 +1,7 @@
 #include "net/messages/events.h"
 #include "players/land/ownership_jobs.h"
 #include "session/journal/log.h"
+#include "session/simulation_tick.h"
 #include "state/units/unit_group.h"
 #include "state/world_events.h"
 #include "units/hosting/hosting.h"
@@ -222,19 +223,29 @@ TEST_F(Ends, AFollowerStaysInPortUntilItIsLoadedAndThenComesBack) {
     Unit &leader = Add("Carrier", LocalPlayer, AtSea(0)), &ship = Add("Cruiser", LocalPlayer, AtSea(0, 40));
     GiveOrder(ship, InitUnitOrder(otFollow, leader.Position, &leader), true);
     ASSERT_TRUE(Play([&] { return ship.Group && ship.Group->leader == &leader; }, 100));
-    Empty(ship);
-    RequestResupply(ship, false);
-    ASSERT_TRUE(Play([&] { return ship.State & WaitsForMissiles && HasOrderOfKind(ship, otGoto); }, 100));
-    const GlobePoint port = ship.CurrentOrder.front().point;
-    TheSpeedDial->speeds.fill(4);
+    GlobePoint port;
     auto isInPort = [&] {
         LoseSupplies();
         return DistanceKmToLocation(ship, port) < 1;
     };
-    ASSERT_TRUE(Play(isInPort, 2000));
-    Play([&] { return !isInPort(); }, 300);
-    EXPECT_TRUE(isInPort());
-    EXPECT_TRUE(ship.State & WaitsForMissiles);
+    auto goToPort = [&] {
+        Empty(ship);
+        RequestResupply(ship, false);
+        ASSERT_TRUE(Play([&] { return ship.State & WaitsForMissiles && HasOrderOfKind(ship, otGoto); }, 100));
+        port = ship.CurrentOrder.front().point;
+        TheSpeedDial->speeds.fill(4);
+        ASSERT_TRUE(Play(isInPort, 2000));
+        Play([&] { return !isInPort(); }, 300);
+        EXPECT_TRUE(isInPort());
+        EXPECT_TRUE(ship.State & WaitsForMissiles);
+    };
+    goToPort();
+    RunHeadWorldBatch();
+    CancelOrders(ship, true);
+    for (int tick = 0; tick < 15; tick++) StepReferenceTick();
+    EXPECT_TRUE(isInPort()) << "it leaves in the player's world before the others know";
+    EXPECT_TRUE(Play([&] { return !IsInSupplyArea(ship); }, 2000));
+    goToPort();
     FillStockpile();
     EXPECT_TRUE(Play([&] { return !(ship.State & WaitsForMissiles); }, 1000));
     watch = {};  // he gets them between two ticks

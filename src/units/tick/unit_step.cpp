@@ -159,7 +159,7 @@ bool OrderWalk::RunOrder(OrderPosition order) {
             done = !LoadsInPort(*order) && RunGoto(*order);
             holdBackMoves();
             if (!LoadsInPort(*order)) break;
-            done = false;
+            done = !(unit.State & (WaitsForGuests | WaitsForMissiles));
             heldBack[otFollow] = true;
             break;
         case otAttack:
@@ -209,10 +209,10 @@ bool OrderWalk::RunOrder(OrderPosition order) {
     return done;
 }
 
-// Who has left his fleet for supplies goes back to it with them.
+// Who has left his fleet for supplies goes back to it when the head world has ended this order.
 bool OrderWalk::LoadsInPort(const UnitOrder& order) const {
-    return unit.State & (WaitsForGuests | WaitsForMissiles) && order.opt.toBase && !order.target && !IsUnderway(unit) &&
-           HasOrderOfKind(unit, otFollow) && IsInSupplyArea(unit);
+    return order.opt.toBase && !order.target && !IsUnderway(unit) && HasOrderOfKind(unit, otFollow) &&
+           IsInSupplyArea(unit);
 }
 
 bool OrderWalk::RunGoto(UnitOrder& order) {

@@ -438,12 +438,12 @@ TEST(Playing, TheJournalSaysWhoseAStrikeWas) {
     game.Add("NavalBase", 0, Near("Madrid", 0, 250));
     strike("NuclearWarhead", Near("Madrid", 0, 180));
     EXPECT_TRUE(
-        game.RunUntil([&] { return isTold("Madrid struck", ". Hit by: " + enemy + ", Thermonuclear Bomb"); }, 100));
+        game.RunUntil([&] { return isTold("Madrid struck", ". Hit by: " + enemy + ", Thermonuclear Warhead"); }, 100));
     EXPECT_TRUE(game.RunUntil([&] { return isTold("Nuclear strike by " + enemy + " near Madrid", ""); }, 100));
     EXPECT_TRUE(game.RunUntil(
         [&] {
             return isTold("Air Base lost near Madrid, with ",
-                          " units aboard. Hit by: " + enemy + ", Intercontinental Missile, Thermonuclear Bomb");
+                          " units aboard. Hit by: " + enemy + ", Intercontinental Missile, Thermonuclear Warhead");
         },
         100));
     strike("TacticalMissile", Near("Madrid"));

@@ -210,7 +210,7 @@ class Outcomes {
         }
         const std::string kind = std::string(OrderNames[promise.kind]) + " of " + unit.Type->Name;
         const std::string miss = FindMiss(promise, unit);
-        if (miss.empty() && saysWhyNot) return;
+        if (saysWhyNot) return;
         if (miss.empty()) return JudgeSuccess(promise, unit, kind);
         const std::string what = Describe(unit) + " " + miss + (HasMoodChangedSince(promise) ? ", in a new mood" : "") +
                                  "; journal " + news + "after " + promise.how;

@@ -46,6 +46,7 @@
 #include "ui/music.h"
 #include "ui/texts.h"
 #include "ui/timed_message.h"
+#include "warplan/plan_files.h"
 
 namespace {
 
@@ -65,6 +66,7 @@ bool WriteNetworkFiles(const std::string& folder) {
         WriteFileInt(file, DataVersion);
         WriteFileStream(file, stream);
         WriteFileStream(file, cities);
+        WritePlansOfNetworkSave(file);
     };
     return WriteUserFile(folder + "network.bin", writeStream) && WriteUserText(folder + "modlist.txt", mods);
 }

@@ -8,6 +8,7 @@
 #include "core/files/settings.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
+#include "core/text/parser.h"
 #include "core/text/text_format.h"
 #include "graph/color.h"
 #include "menus/main/main_menu.h"
@@ -50,6 +51,7 @@
 #include "ui/message_popup.h"
 #include "ui/music.h"
 #include "ui/texts.h"
+#include "warplan/plan_files.h"
 
 namespace {
 
@@ -111,7 +113,7 @@ void JoinRunningGame(const LobbyChoice& choice) {
 // ---- A saved game ----
 
 bool ReadNetworkSave(const std::string& folder, int32_t& dataVersion, std::vector<uint8_t>& bytes,
-                     std::vector<uint8_t>& cities) {
+                     std::vector<uint8_t>& cities, std::vector<uint8_t>& plans) {
     constexpr int32_t VersionFollows = -1, FirstDataVersion = 10000;
     FileStruct file;
     int32_t length = 0;
@@ -120,13 +122,14 @@ bool ReadNetworkSave(const std::string& folder, int32_t& dataVersion, std::vecto
     if (length == VersionFollows && !(ReadFileInt(file, dataVersion) && ReadFileInt(file, length))) return false;
     if (!ReadFileBytes(file, length, bytes)) return false;
     if (ReadFileInt(file, length)) ReadFileBytes(file, length, cities);  // older saves end here
+    ReadFileBytes(file, int32_t(file.Size() - file.Tell()), plans);
     return true;
 }
 
 bool LoadSavedWorld(const std::string& folder) {
     int32_t dataVersion = 0;
-    std::vector<uint8_t> bytes, cities;
-    if (!ReadNetworkSave(folder, dataVersion, bytes, cities)) return false;
+    std::vector<uint8_t> bytes, cities, plans;
+    if (!ReadNetworkSave(folder, dataVersion, bytes, cities, plans)) return false;
     BitStream stream(bytes.data(), bytes.size()), citiesOfGame(cities.data(), cities.size());
     SetSnapshotVersionFlags(dataVersion);
     bool loaded = ReadGameInfo(stream);
@@ -134,6 +137,8 @@ bool LoadSavedWorld(const std::string& folder) {
     loaded = loaded && BuildWorldForSnapshot() && ReadGameSnapshot(stream);
     ClearSnapshotVersionFlags();
     if (const auto& job = GetSessionSetup().OwnershipMapJob; loaded && job) SetPendingOwnershipJob(*job);
+    Parser planText = Parser::FromText({plans.begin(), plans.end()}, folder + "network.bin");
+    if (loaded) ReadPlansOfNetworkSave(planText);
     return loaded;
 }
 
@@ -234,6 +239,7 @@ void LoadMultiplayerSave() {
     if (!RehostMultiplayerSave(folder) || !MissingPlayersScreen().Run()) return AbandonNetworkGame();
     StartFadeFromBlack();
     WriteReconnectFile();
+    WriteReconnectPlans();
     SendStartGame();
     SetLobbyStatus(LobbyInGame);
     PlayNetworkGame();

@@ -89,6 +89,17 @@ void ReadExclusions(Parser& reader) {
     }
 }
 
+void WritePlansWithExclusions(FileStruct& file, bool withRunState) {
+    WriteStrategicPlans(file, withRunState);
+    for (const UnitNode& node : GetCurrentWorld()->units) WriteExclusions(*node.unit, file);
+}
+
+void ReadPlansWithExclusions(Parser& reader, const ParseErrorList& errors) {
+    ReadStrategicPlans(reader);
+    ReadExclusions(reader);
+    if (!errors.texts.empty()) ClearAllPlans();
+}
+
 // A plan against all others leaves out who made it, and that may have been another nation.
 void AimAtAllOthersAgain(StrategicPlan& plan) {
     for (const auto& subPlan : plan.SubPlans)
@@ -174,8 +185,7 @@ void WriteReconnectPlans() {
     if (!IsNetworkGame()) return;
     WriteTextFile(ReconnectFile, [](FileStruct& file) {
         file.Printf("\"%s\"\nGameMode %d\n", PeerIdToText(Session.lobbyId).c_str(), Session.gameMode);
-        WriteStrategicPlans(file, false);
-        for (const UnitNode& node : GetCurrentWorld()->units) WriteExclusions(*node.unit, file);
+        WritePlansWithExclusions(file, false);
     });
 }
 
@@ -185,9 +195,20 @@ void ReadReconnectPlans() {
     const ParseErrorList errors;
     if (reader.ReadString() != PeerIdToText(Session.lobbyId)) return;
     if ((reader.MatchKeyword("GameMode") ? reader.ReadInt() : 0) != Session.gameMode) return;
-    ReadStrategicPlans(reader);
-    ReadExclusions(reader);
-    if (!errors.texts.empty()) ClearAllPlans();
+    ReadPlansWithExclusions(reader, errors);
     for (StrategicPlan* plan : ThePlans.List())
         for (const auto& subPlan : plan->SubPlans) subPlan->EndWave();
+}
+
+// ---- Saved network games ----
+
+void WritePlansOfNetworkSave(FileStruct& file) {
+    file.Printf("PlayerRace %d\n", LocalPlayer);
+    WritePlansWithExclusions(file, true);
+}
+
+void ReadPlansOfNetworkSave(Parser& reader) {
+    const ParseErrorList errors;
+    if (!reader.MatchKeyword("PlayerRace") || reader.ReadInt() != LocalPlayer) return;  // another player's save
+    ReadPlansWithExclusions(reader, errors);
 }

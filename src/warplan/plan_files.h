@@ -18,3 +18,7 @@ bool ReadPlanFile(StrategicPlan& plan, const std::string& path);
 // A player who comes back into a network game gets the plans back.
 void WriteReconnectPlans();
 void ReadReconnectPlans();
+
+// The plans of who saved a network game, whose world doesn't hold them.
+void WritePlansOfNetworkSave(FileStruct& file);
+void ReadPlansOfNetworkSave(Parser& reader);

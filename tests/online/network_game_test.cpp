@@ -105,10 +105,12 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
     ASSERT_NO_FATAL_FAILURE(PlayAndCompare({&ben, &anna}));
 
     // The saved game is hosted again by the other.
+    ben.Ask("plan");
     ASSERT_EQ(ben.Ask("save"), "1");
     const std::string saved = ben.Ask("world");
     for (RemotePlayer* player : {&ben, &anna}) player->Ask("leave");
     ASSERT_EQ(ben.Ask("rehost"), "playing");
+    EXPECT_EQ(ben.Ask("plans"), "1");
     EXPECT_EQ(ben.Ask("sides"), "0:Anna- 1:Ben");
     ben.Ask("status " + std::to_string(LobbyInGame));  // he hasn't waited for her
     ASSERT_EQ(anna.Ask("return"), "playing");

@@ -64,6 +64,8 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"
+#include "warplan/strategic_plan.h"
+#include "warplan/view/plan_editing.h"
 
 namespace {
 
@@ -398,6 +400,8 @@ const std::map<std::string, std::function<std::string(Words)>> Commands = {
      })},
     {"build", Build},
     {"order", OrderAndAwait},
+    {"plan", Does([](Words) { OpenNewPlan(), CommitPlanEdit(); })},
+    {"plans", Tells([] { return ThePlans.List().size(); })},
     {"ignore_events", Does([](Words) { SendEventAutopause(LocalPlayer, true); })},
     {"speed", Does([](Words words) { RequestGameSpeed(Next(words)); })},
     {"pause", Does([](Words) { RequestPause(false); })},

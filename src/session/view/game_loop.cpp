@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/log.h"
 #include "core/stop_hooks.h"
+#include "core/text/language.h"
 #include "core/threads/thread_settings.h"
 #include "core/ui_clock.h"
 #include "graph/sound.h"
@@ -151,6 +152,12 @@ void PlayNetworkGameOnce() {
     RunGameLoop();
     WriteReconnectAchievements(true);
     FinishPlansAtGameEnd();
+}
+
+// What was ordered while the host didn't hear it isn't repeated.
+void TellOfLostOrders() {
+    constexpr int LostOrdersText = 3753, NoticeSize = 7;
+    if (LocalPlayer >= 0) ShowTimedMessage(GetUIString(LostOrdersText), NoticeSize)->intoGame = true;
 }
 
 void NoteHowTheGameEnded() {
@@ -360,6 +367,7 @@ void RunGame() {
         GameEndState = GameConnectionLost;
         if (!ReconnectDuringGame(false, DrawMapAsBackground)) break;
         GameEndState = GameInProgress;
+        TellOfLostOrders();
         PlayNetworkGameOnce();
     }
     NoteHowTheGameEnded();

@@ -83,6 +83,7 @@ class LongGame : public GameParticipant {
     // Plays the recording. When it goes back and how far, the seed says. Gives what differs from the game, which is
     // over now.
     std::string DescribeReplayDifferences() {
+        while (Tick() < headWorld->tick) StepReferenceTick(false);  // what he asked for last is answered by then
         ApplyDueMessages();
         const int64_t end = Tick();
         std::erase_if(m_landmarks,

@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/memory/pool_allocator.h"
+#include "net/message_delivery.h"
 #include "net/messages/kinds.h"
 #include "net/messages/sight.h"
 #include "net/messages/unit_creation.h"

@@ -46,12 +46,3 @@ bool IsMessageWaiting(Test isMeant) {
         return isMeant(static_cast<const HeardRecord<Message>&>(heard).message);
     });
 }
-
-// Whether this process has asked for something with such a message about the unit, and the answer hasn't counted yet.
-bool IsAnswerAwaited(int id, const Unit& unit);
-
-// Requests of threads that may not touch the head world wait here for the main thread.
-void RunWaitingRequests();
-void ClearWaitingRequests();
-// A client repeats what the one who has left didn't answer any more.
-void AskNewHost();

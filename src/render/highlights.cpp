@@ -19,7 +19,7 @@ static const GlobePoint& GetShownPlace(const MapHighlight& highlight) {
 
 void DrawHighlights(MapStruct& map) {
     constexpr int PulseTicks = 75;
-    constexpr float RingWidth = 3, MapWidthKm = 40960;
+    constexpr float RingWidth = 3;
     std::erase_if(map.Highlights, [](const MapHighlight& highlight) {
         return highlight.endTime < UITick || (highlight.unit && !IsOperational(*highlight.unit));
     });

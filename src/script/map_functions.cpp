@@ -197,7 +197,6 @@ Result PointOccupiedBy(Call call) {
 
 Result VicinityPoints(Call call) {
     constexpr int MostPoints = 30;
-    constexpr float KmAroundTheMap = 40960;
     const GlobePoint centre = call.Position(0);
     const auto count = int(std::clamp<int64_t>(call.Int(1, 1), 1, MostPoints));
     const float spacing = CurrentMap->MIN_POSITIONING_DISTANCE;
@@ -206,7 +205,7 @@ Result VicinityPoints(Call call) {
     int32_t cell = 0;
     CurrentMap->SampleRaster(centre.mapX, centre.mapY, WaterLayer, cell);
     const int region = call.Region(3) ? call.Region(3)->Index : -1;
-    std::vector<Vec2> points = ScatterPlacementPoints(centre, radius / KmAroundTheMap, spread / KmAroundTheMap,
+    std::vector<Vec2> points = ScatterPlacementPoints(centre, radius / MapWidthKm, spread / MapWidthKm,
                                                       DecodeCellTerrainClass(cell), region, call.Player(2), count);
     points.resize(count, {centre.mapX, centre.mapY});
     return MakeSet(Gives::Coords, points, std::identity());

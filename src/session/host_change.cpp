@@ -7,6 +7,7 @@
 #include "ai/strategy/strategy_record.h"
 #include "core/clock.h"
 #include "core/log.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"

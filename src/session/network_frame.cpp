@@ -4,6 +4,7 @@
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
 #include "net/common_pace.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/chat.h"
 #include "net/messages/construction.h"

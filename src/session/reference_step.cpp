@@ -14,6 +14,7 @@
 #include "core/threads/world_slot.h"
 #include "core/ui_clock.h"
 #include "nav/path_search.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/heartbeat.h"
 #include "net/messages/pause.h"

@@ -8,7 +8,7 @@ struct Size2;
 // There is no main loop: every screen runs its own, built from the same pieces.
 //
 //     ProcessNetworkFrame();
-//     ClearFrameInput();  SetMouseCursor(1);  al_clear_to_color(...);  UpdateMusic();
+//     SetMouseCursor(1);  al_clear_to_color(...);  UpdateMusic();
 //     InputRecord* event = RunEventLoopStep();
 //     ... the screen's own handling and drawing ...
 //     FlushAllTextLayers();  RefreshMousePosition();  DrawCursorAndOverlays();  PresentFrame();

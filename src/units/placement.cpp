@@ -203,7 +203,6 @@ std::vector<Vec2> ScatterPlacementPoints(const GlobePoint& centre, float minDist
 }
 
 static float GetPositioningDistance() { return CurrentMap ? CurrentMap->MIN_POSITIONING_DISTANCE : 100; }
-constexpr float MapWidthKm = 40960;
 
 bool FindPlacementPoint(const UnitType& type, const GlobePoint& position, int player, GlobePoint& point) {
     float radius = type.OccupationRadius, apart = GetPositioningDistance();

@@ -262,7 +262,6 @@ void CreateBorderDefencePoints(const AIMapSurvey& survey, AIPointTable& table) {
 
 void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table) {
     constexpr int mostPerCity = 60;
-    constexpr float mapWidthInRangeUnits = 40960;
     ShowLoadingProgress("Collecting CityControl points... ");
     const std::vector<AIDistanceBand>& bands = survey.settings.bands;
     auto named = std::ranges::find_if(bands, [](const auto& band) { return band.Serves(PlacementCityControl); });
@@ -271,9 +270,9 @@ void CreateCityControlPoints(const AIMapSurvey& survey, AIPointTable& table) {
     for (const auto& city : survey.map.Cities) {
         const int region = city->RegionIndex;
         if (region < 0 || region >= survey.regionCount) continue;
-        std::vector<Vec2> places = ScatterPlacementPoints(city->Position, float(ring.minimum) / mapWidthInRangeUnits,
-                                                          float(ring.maximum - ring.minimum) / mapWidthInRangeUnits,
-                                                          TerrainLand, region, -1, mostPerCity);
+        std::vector<Vec2> places = ScatterPlacementPoints(city->Position, float(ring.minimum) / MapWidthKm,
+                                                          float(ring.maximum - ring.minimum) / MapWidthKm, TerrainLand,
+                                                          region, -1, mostPerCity);
         const float worth = std::sqrt(float(city->Population.reference) / 1e6f);
         const AIListId list{region, region, PlacementCityControl};
         for (size_t i = 0; i < places.size(); i++)

@@ -146,7 +146,6 @@ bool IsNeighbour(const Region& region, const Region* other) {
 
 GlobePoint PlaceInRing(const GlobePoint& centre, float innerKm, float widthKm, const UnitType& type, int owner,
                        int region) {
-    constexpr float MapWidthKm = 2 * Pi * KmPerRadian;
     GlobePoint point;
     bool found =
         FindRandomPlacementPoint(centre, innerKm / MapWidthKm, widthKm / MapWidthKm, &type, owner, region, point);

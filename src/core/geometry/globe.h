@@ -5,6 +5,8 @@
 // The globe is a unit sphere, z up. Map x runs around it from 0 to 1 and wraps; map y runs from pole to pole. Angles
 // are radians. Half a turn is 20480 km ("range units"), the unit of the definition files.
 constexpr float KmPerRadian = 20480 / Pi;
+constexpr float MapWidthKm = 40960;
+static_assert(MapWidthKm == 2 * Pi * KmPerRadian);
 constexpr float RadiansPerKm = Pi / 20480;
 constexpr float MaxMapY = 1 - 1.0f / 2048;
 

@@ -11,8 +11,6 @@
 
 // What the drawing of all effects asks about the view and the viewer.
 
-constexpr float MapWidthKm = 2 * Pi * KmPerRadian;
-
 inline bool IsSeen(PlayerSet visibleTo) { return LocalPlayer < 0 || visibleTo.Has(LocalPlayer); }
 inline bool IsShown(const Explosion& explosion) {
     return !explosion.doNotDraw && explosion.progress < explosion.type->TimeTotal && IsSeen(explosion.visibleTo);

@@ -24,7 +24,7 @@ void QueueRegionOwnerChange(int region, int owner);
 void QueueRegionOwnerChanges(const std::vector<std::pair<int, int>>& regionsAndOwners, bool alsoOriginal);
 // An announced job is begun, in place of any other.
 void SetPendingOwnershipJob(OwnershipMapJob job);
-void StepOwnershipMapJobs();  // between two batches of the head world
+void StepOwnershipMapJobs();  // between two batches of the head world; without one, in each pass of the game loop
 // Where the game is decided: which processes have built it.
 void AddOwnershipAck(uint64_t peerId);
 void RemoveOwnershipAck(uint64_t peerId);

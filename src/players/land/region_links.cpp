@@ -118,7 +118,6 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
         return distance;
     };
     float spacing = CurrentMap->MIN_POSITIONING_DISTANCE;
-    constexpr float mapWidthInRangeUnits = 40960;
 
     std::vector<GlobePoint> far, near;
     for (int player = 0; player < PlayerCount; player++)
@@ -132,7 +131,7 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
         constexpr float ringWidth = 0.01220703125f;
         for (const City* city : Cities) {
             if (landArea != -1 && city->LandArea != landArea) continue;
-            for (const Vec2& place : ScatterPlacementPoints(city->Position, spacing / mapWidthInRangeUnits, ringWidth,
+            for (const Vec2& place : ScatterPlacementPoints(city->Position, spacing / MapWidthKm, ringWidth,
                                                             TerrainLand, Index, Owner, count)) {
                 GlobePoint point(place.x, place.y);
                 if (distanceToOthers(point) > spacing / 2 * RadiansPerKm) points.push_back(point);
@@ -148,7 +147,7 @@ std::vector<GlobePoint> Region::PickPlacementPoints(int count, bool avoidGroundU
         size_t pick = RandomBelow(static_cast<int>(far.size()));
         GlobePoint point = far[pick];
         std::vector<Vec2> around =
-            ScatterPlacementPoints(point, 0, 4 * spacing / mapWidthInRangeUnits, TerrainLand, Index, Owner, 1);
+            ScatterPlacementPoints(point, 0, 4 * spacing / MapWidthKm, TerrainLand, Index, Owner, 1);
         if (!around.empty()) {
             GlobePoint beside(around[0].x, around[0].y);
             if (distanceToOthers(beside) >= spacing / 2 * RadiansPerKm) point = beside;

@@ -1,6 +1,7 @@
 #include "net/messages/heartbeat.h"
 
 #include "core/threads/world_slot.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/messages/events.h"
 #include "net/network_session.h"

@@ -47,8 +47,6 @@
 
 namespace {
 
-constexpr float MapWidthKm = 40960;
-
 std::list<OrderPreview> Previews;
 std::string NoPreview;  // why there is none
 
@@ -109,7 +107,7 @@ const Unit* LetShipWait(std::vector<Unit*>& units) {
 bool IsPrize(const Unit* target) { return target && FindTaking(LocalPlayer, *target) != Taking::Never; }
 
 // An army needs one place: the others stay with their leader.
-bool GoesByItself(const Unit* unit) {
+bool FollowsNoSelectedLeader(const Unit* unit) {
     const Unit* leader = GetLeaderToFollow(*unit);
     return !leader || !leader->Selected;
 }
@@ -138,8 +136,8 @@ OrderedUnits ChooseOrderedUnits(int command) {
     if (command != CommandMove) return ordered;
     // The first one goes to the place itself, from where a city or a base is taken.
     if (IsPrize(hovered))
-        std::ranges::stable_partition(ordered.units,
-                                      [](const Unit* unit) { return Besieges(*unit) && GoesByItself(unit); });
+        std::ranges::stable_partition(
+            ordered.units, [](const Unit* unit) { return Besieges(*unit) && FollowsNoSelectedLeader(unit); });
     ordered.boarded = LetShipWait(ordered.units);
     return ordered;
 }
@@ -578,7 +576,7 @@ void OrderByRightClick() {
         cursor = boarded->Position;
         atLand = false;
     }
-    PlacesAround places(std::ranges::count_if(units, GoesByItself), GetRoomAround(hovered));
+    PlacesAround places(std::ranges::count_if(units, FollowsNoSelectedLeader), GetRoomAround(hovered));
     std::list<OrderPreview> orders;
     std::string refusal;  // counts when nobody goes: a box around troops may hold a building too
     for (Unit* unit : units) {
@@ -587,7 +585,7 @@ void OrderByRightClick() {
         const int command = ChooseCommandFor(*unit, lands, deeper);
         GlobePoint place = AimAtTarget(*cursor, *unit, command);
         const bool isStrike = hovered && IsLaunch(command);
-        if (unit != units.front() && GoesByItself(unit) && !isStrike) place = places.Take(*unit, place);
+        if (unit != units.front() && FollowsNoSelectedLeader(unit) && !isStrike) place = places.Take(*unit, place);
         OrderPreview order = BuildSentOrder(*unit, place, command, deeper, several);
         if (!order.refusal.empty()) {
             AddFloatingIcon(CursorDisabled, several ? unit : nullptr);

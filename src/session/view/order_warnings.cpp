@@ -255,7 +255,7 @@ bool Leaves(const Unit& troop, const UnitOrder& order, const Unit& city) {
     return city.Position.DistanceTo(order.point) * KmPerRadian >= troop.Type->OccupationRadius + reach;
 }
 
-// A taken city goes back to its nation unless somebody holds it until the whole region falls.
+// A taken city goes back to its nation unless somebody holds it until its region changes hands.
 std::string WarnOfCitiesLeft(const Orders& orders) {
     constexpr int NobodyStaysText = 3738;
     std::string cities;

@@ -190,7 +190,7 @@ struct alignas(64) Unit {
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
 
     // Of most objects that stand for cities a tick reads this line alone.
-    UnitRefList PotentialBlockers;  // of a city: who is near enough to take or to hold it
+    UnitRefList PotentialBlockers;  // troops near enough to take it, to hold it, or to bar its way
     int64_t BesiegedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
     int32_t NotifyFlags = 0;

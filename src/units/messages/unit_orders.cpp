@@ -7,6 +7,7 @@
 #include "core/log.h"
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
+#include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "rules/units/unit_type.h"

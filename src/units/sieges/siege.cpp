@@ -139,7 +139,7 @@ static void EndSiege(Unit& unit) {
     PostSiegeEvent(GetSiegeAudience(unit), ScriptEventDeoccupied, unit, unit.Owner);
 }
 
-// Its owner stays until the whole region falls (players/land/region_control.cpp).
+// Its owner stays until its region changes hands (players/land/region_control.cpp).
 static void AnnounceCityTaken(Unit& unit, PlayerSet players) {
     if (std::exchange(unit.City->ToldAsTaken.head, true)) return;
     unit.NotifyFlags |= NotifyCityTaken;

@@ -29,7 +29,7 @@ Taking FindTaking(int player, const Unit& target);
 Taking FindTaking(int player, int owner);
 
 int64_t GetTickOfFall(const Unit& unit);                    // of one that is besieged, if the siege lasts
-bool IsTaken(const Unit& unit);                             // a city has its old owner until the whole region falls
+bool IsTaken(const Unit& unit);                             // a city has its old owner until its region changes hands
 PlayerSet GetBesiegerMask(const Unit& unit, bool wantAll);  // without wantAll the strongest one
 PlayerSet GetTakerMask(const Unit& unit, bool wantAll);     // the besiegers, once it is taken
 bool IsTakenBySideOf(const Unit& unit, int player);

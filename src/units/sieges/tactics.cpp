@@ -119,7 +119,6 @@ void FindSiegeDeployPoint(const Unit& unit, const GlobePoint& releasePoint, cons
             return;
         }
     }
-    constexpr float MapWidthKm = 40960;
     if (GlobePoint place;
         FindRandomPlacementPoint(prize->Position, outside / MapWidthKm,
                                  CurrentMap->MIN_POSITIONING_DISTANCE / MapWidthKm, unit.Type, -1, -1, place))

@@ -233,7 +233,7 @@ TEST_F(NetworkGame, ItGoesOnWithoutThoseWhoAreCutOffOrCrashInAPauseOfTheirs) {
     EXPECT_TRUE(goesOnFor(ben));
 
     ben.Ask("leave");
-    EXPECT_TRUE(ben.Ask("continue").starts_with("This room can't be entered."));
+    EXPECT_TRUE(ben.Ask("continue").starts_with("This room can't be entered"));
 }
 
 }  // namespace

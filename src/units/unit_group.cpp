@@ -116,12 +116,15 @@ void DropLeaderFromMembers(UnitGroup& group) {
     std::erase_if(group.members, [&](const UnitGroupMember& member) { return member.unit == group.leader; });
 }
 
+// Who has fallen leads until the end of the tick, when he leaves the map and another one is chosen.
+bool MayLead(const Unit& unit) { return IsAlive(unit) || std::ranges::count(ListUnitsOnMap(), &unit) > 0; }
+
 void RebuildGroupsOf(int player) {
     std::list<UnitGroup>& groups = GetGroups(player);
     MergeUnitGroups(groups);
     for (UnitGroup& group : groups) {
         DropLeaderFromMembers(group);
-        if (IsAlive(*group.leader)) group.leader->Group = &group;
+        if (MayLead(*group.leader)) group.leader->Group = &group;
         for (const UnitGroupMember& member : group.members) member.unit->Group = &group;
         UpdateFormation(group);
     }

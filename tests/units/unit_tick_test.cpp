@@ -1,5 +1,7 @@
+#include "core/memory/bit_stream.h"
 #include "moving_units.h"
 #include "rules/units/values.h"
+#include "session/files/sections.h"
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_group.h"
 #include "units/orders/new_orders.h"
@@ -64,6 +66,25 @@ TEST_F(UnitTick, FollowersKeepTheirPlacesAndGetANewLeader) {
     Tick();
     EXPECT_EQ(second.CurrentOrder.empty() + third.CurrentOrder.empty(), 1);
     EXPECT_EQ(third.Group->leader, second.CurrentOrder.empty() ? &second : &third);
+}
+
+TEST_F(UnitTick, WhoseLeaderFallsAsTheSnapshotIsWrittenGetAnotherOne) {
+    Unit& leader = Add("Tank", 0, 0.3f, 0.3f);
+    for (float x : {0.301f, 0.302f})
+        GiveOrder(Add("Tank", 0, x, 0.3f), InitUnitOrder(otFollow, leader.Position, &leader), false);
+    Tick();
+    leader.power = -1;
+    BitStream stream;
+    WriteUnitListsStream(stream);
+    for (const UnitNode& node : world.units) FreeUnit(node.unit);
+    world.units.clear();
+    ASSERT_TRUE(ReadUnitListsStream(stream));
+    Tick(2);
+    ASSERT_EQ(world.units.size(), 2u);
+    const Unit &first = *world.units.front().unit, &second = *world.units.back().unit;
+    ASSERT_TRUE(first.Group);
+    EXPECT_EQ(first.Group, second.Group);
+    EXPECT_TRUE(first.Group->leader == &first || first.Group->leader == &second);
 }
 
 TEST_F(UnitTick, AircraftTurnHomeInTimeForAShipThatSailsAway) {

@@ -101,7 +101,7 @@ struct NetworkSession {
     std::string lobbyPassword;
     uint64_t lobbyId = 0;
     uint64_t hostPeerId = 0;
-    OwnArrival arrival;               // as a guest
+    OwnArrival arrival;               // as a client
     PeerList connectedPeers;          // newest first
     PeerList laggingPeers;            // copies
     PeerList leftPeers;               // their players stay reserved

@@ -168,7 +168,7 @@ void FinishOffer(DiplomaticOffer& offer) {
     }
     offer.State == OfferCancelled ? Happened.offerLapsed(offer) : Happened.offerAnswered(offer);
     if (offer.State == OfferAccepted && DecidesGame()) ApplyOffer(offer);
-    DrawConsequences(offer);  // a refused demand may mean war; guests remember it, should they become the host
+    DrawConsequences(offer);  // a refused demand may mean war; clients remember it, should they become the host
 }
 
 void CheckOpenOffer(const OfferRef& offer) {

@@ -57,7 +57,7 @@ bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || 
 
 bool AwaitsLocalPlayer(const DiplomaticVote& vote) { return !vote.ended && vote.Awaits(LocalPlayer); }
 
-// Silence is a no. Guests say so themselves, maybe too late.
+// Silence is a no. Clients say so themselves, maybe too late.
 void CountTheSilent(DiplomaticVote& vote) {
     for (int player = 0; player < PlayerCount; player++) {
         if (!IsActiveHuman(player) || !vote.Awaits(player)) continue;

@@ -73,8 +73,8 @@ int64_t PlanTicks(int speed, int64_t gap) {
     return planned;
 }
 
-// By what he has in hand a guest is behind the host: a quarter of a second evens out the line.
-int64_t PlanTicksOfGuest(int64_t gap, int64_t planned) {
+// By what he has in hand a client is behind the host: a quarter of a second evens out the line.
+int64_t PlanTicksOfClient(int64_t gap, int64_t planned) {
     constexpr int64_t TicksInHand = 15, FewestFrames = 4, MostInAFrame = 200;
     const int64_t frames = std::max(TicksInHand / std::max<int64_t>(Reference.frameTime, 1), FewestFrames);
     return std::max(planned, std::min((gap - planned) / frames, MostInAFrame));
@@ -150,7 +150,7 @@ int AdvanceReferenceWorld() {
     const int64_t gap = Session.AllowedTick - referenceWorld->tick, now = GetRealTick();
     Reference.frameTime = now - std::exchange(Reference.lastFrame, now);
     int64_t planned = replay ? speed.ticks : PlanTicks(speed.ticks, gap);
-    if (!replay && !headWorld && IsNetworkGame()) planned = PlanTicksOfGuest(gap, planned);
+    if (!replay && !headWorld && IsNetworkGame()) planned = PlanTicksOfClient(gap, planned);
     if (planned > 1) Reference.framesToTick = 0;
     bool ticked = CountFollowedTicks() + Reference.followedBefore > 0;
     const int64_t start = SteadyClockNow();

@@ -78,7 +78,7 @@ void StepNations(const WorldState& world) {
     StepCounter++;
     StepPlayerEconomy();
     if (!CurrentMap) return;
-    const bool invasions = CurrentMap->OccupationThreshold > 0.5f;
+    const bool invasions = CurrentMap->AllowsConquest();
     if (!world.isHead) {
         CurrentMap->UpdateOccupationScores();
         if (!headWorld && invasions) NoteInvaders();

@@ -173,7 +173,7 @@ StrikeObstacle FindObstacle(PlayerAISubPlan& subPlan, const StrikeComputation& s
 StrikeObstacle FindObstacle(PlayerAISubPlan& invasion) {
     const PlayerAIGroupCollection& targets = invasion.Targets;
     const bool takesLand = invasion.PlanType == OccupationPlan;
-    if (takesLand && CurrentMap->OccupationThreshold <= 0.5f) return StrikeObstacle::LandStays;
+    if (takesLand && !CurrentMap->AllowsConquest()) return StrikeObstacle::LandStays;
     if (takesLand && targets.Areas.empty() && targets.Units.empty()) return StrikeObstacle::NoRegion;
     if (invasion.Attacker.empty()) return ExplainNoAttackers(invasion);
     if (invasion.Target.empty()) return ExplainNoTargets(invasion);

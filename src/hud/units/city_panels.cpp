@@ -88,10 +88,11 @@ void AddRegionFacts(InfoPanelBuilder& panel, const Region& region) {
         const Player& player = PlayerTable[besieger];
         const std::string& name = !player.AI && !player.SecondName.empty() ? player.SecondName : player.DisplayName;
         AddFact(panel, FormatText(GetUIString(FallsToText), "", name), player.CurrentColor, 0);
-    } else if (const float threshold = CurrentMap->OccupationThreshold; region.IsOwned() && threshold > 0.5f) {
+    } else if (region.IsOwned() && CurrentMap->AllowsConquest()) {
         const int taken = int(100 * FindConquest(region.Cities, GetTakerMask).share);
         if (taken > 0)
-            AddFact(panel, FormatText(GetUIString(TakenShareText), taken, std::lround(100 * threshold)),
+            AddFact(panel,
+                    FormatText(GetUIString(TakenShareText), taken, std::lround(100 * CurrentMap->OccupationThreshold)),
                     InfoValueColour, 0);
     }
     if (const int ticks = region.GetOccupationTicksLeft(); ticks > 0) {

@@ -39,14 +39,14 @@ bool IsDestroyed(const Region& region) {
     return atFirst > 0 && people / atFirst < CurrentMap->RegionDestructionThreshold;
 }
 
-bool IsChangeUnderWay(const Region& region) {
+bool WasChangeJustQueued(const Region& region) {
     return region.AutoOwner != -1 && (SimulationUiTick() - region.AutoOwnerUiTick < RequestTicks ||
                                       region.AutoOwnerTick + RequestTicks >= GetCurrentWorld()->tick);
 }
 
 // -1 when the region stays as it is.
 int ChooseNewOwner(const Region& region) {
-    if (!region.IsOwned() || IsChangeUnderWay(region)) return -1;
+    if (!region.IsOwned() || WasChangeJustQueued(region)) return -1;
     return IsDestroyed(region) ? NoOwner : FindConquest(region.Cities, GetTakerMask).winner;
 }
 
@@ -112,9 +112,8 @@ Conquest FindConquest(const std::vector<City*>& cities, PlayerSet (&getHolders)(
         holdings[holder].first++;
         holdings[holder].second += people;
     }
-    const float threshold = CurrentMap->OccupationThreshold;
     Conquest conquest{.share = held > 0 ? held / all : 0};
-    if (threshold > 0.5f && conquest.share >= threshold)
+    if (CurrentMap->AllowsConquest() && conquest.share >= CurrentMap->OccupationThreshold)
         conquest.winner = int(std::ranges::max_element(holdings) - holdings.begin());
     return conquest;
 }

@@ -73,7 +73,7 @@ void PauseBegins::Apply() {
 
 void PauseEnds::Arrive() { NoteBudget(player, budget); }
 void PauseEnds::Apply() {
-    // A guest goes on unlimited only where the host finds that he has no time left.
+    // A client goes on unlimited only where the host finds that he has no time left.
     const bool timeUsedUp = !headWorld && !limited && player == LocalPlayer && IsPlayerPausing(player);
     SetPlayerPause(false, player, limited || timeUsedUp);
     if (timeUsedUp) Happened.pauseTimeUsedUp();

@@ -224,7 +224,7 @@ bool GameScreen::Pass() {
     if (!referenceWorld) GameLoop.exitRequested = true;
     if (GameLoop.exitRequested) return false;
 
-    TakeInput();
+    HandleInput();
     MoveView(m_newFrame, AreKeysFree());
     if (m_newUiTick) ReplayRememberedTutorialEvents(IsWorldFree());
     if (m_newFrame) FinishFrame();
@@ -279,7 +279,7 @@ void GameScreen::HoldMouse() const {
     if (m_awaitedPlace) Input.mouse = *m_awaitedPlace;
 }
 
-void GameScreen::TakeInput() {
+void GameScreen::HandleInput() {
     const bool worldFree = IsWorldFree();
     bool boxWasOpen = Drags.box;
     const bool isReady = worldFree && HasViewArrived() && (!m_awaitedPlace || m_awaitedPlace == m_mouseShown);

@@ -43,7 +43,7 @@ class GameScreen {
     bool MustWaitForPicture(const InputRecord& event, bool isOldest);
     bool MustMoveView(const InputRecord& event);
     void HoldMouse() const;
-    void TakeInput();
+    void HandleInput();
     void AnswerInput(const InputRecord* event, bool worldFree, bool boxWasOpen);
     void RenewOrderPreview(bool worldFree) const;
     void FinishFrame();

@@ -208,10 +208,6 @@ class PlacesAround {
     std::array<std::optional<std::vector<Vec2>>, 2> m_places;
 };
 
-bool MovesOverMap(const Unit& unit) {
-    return GetSpeed(*unit.Type, unit.Owner) > 0 && unit.Type->UnitClass != SatelliteClass;
-}
-
 // ---- What both buttons do ----
 
 // A launch into land that peace closes is dropped as soon as it is given. Where the ship sails first, the peace may be
@@ -269,7 +265,7 @@ void Give(const std::list<OrderPreview>& orders, const std::string& refusal) {
 
 // ---- The right button ----
 
-bool GoesItself(const Unit& unit, bool atLand) { return MovesOverMap(unit) && !(IsShip(unit) && atLand); }
+bool GoesItself(const Unit& unit, bool atLand) { return MovesByItself(*unit.Type) && !(IsShip(unit) && atLand); }
 
 // What can't go there itself sends what it carries: those whom the player has picked in the panel, if any.
 int ChooseCommandFor(const Unit& unit, bool atLand, bool& deeper) {
@@ -353,7 +349,7 @@ void MarkRepeatedAttack(const Unit& unit, UnitOrder& order) {
 
 // Gives why there is none.
 OrderRefusal PreviewUnitOrderAtCursor(Unit& unit, const GlobePoint& point, int command, bool several, bool leads) {
-    if (command == CommandAttackUnit && IsShiftDown() && GetLiveHoveredHudUnit() && !MovesOverMap(unit))
+    if (command == CommandAttackUnit && IsShiftDown() && GetLiveHoveredHudUnit() && !MovesByItself(*unit.Type))
         command = CommandMove;
     OrderRefusal why;
     OrderPreview preview = BuildOrder(unit, point, command,

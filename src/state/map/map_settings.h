@@ -92,6 +92,8 @@ struct MapSettings {
     MapRule<bool> DisableMaxRangeOptimization = false;
     bool SetTotalInitialPopulation = false;  // the map set the players' initial populations
     bool AIDisabled = false;
+
+    bool AllowsConquest() const { return OccupationThreshold > 0.5f; }  // else land stays with its owners
 };
 
 // The names that the map file gives to itself, its data files and its shaders.

@@ -18,6 +18,7 @@
 #include "state/world_state.h"
 #include "units/owners.h"
 #include "units/placement.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 
@@ -151,7 +152,7 @@ static void AnnounceCityTaken(Unit& unit, PlayerSet players) {
 }
 
 void SiegeTick(Unit& unit) {
-    erase_if(unit.PotentialBlockers, [](const UnitRefNode& node) { return !node.unit || !IsOperational(*node.unit); });
+    TidyBlockers(unit);
     for (const UnitRefNode& node : unit.PotentialBlockers) DeclareWarOnIntruder(unit, *node.unit);
     const bool besieged = unit.BesiegedSince != -1;
     if (unit.Type->TimeToOccupyMult <= 0 && !unit.PotentialBlockers.empty()) return;

@@ -1,6 +1,5 @@
 #include "players/land/region_control.h"
 
-// Who takes a region, who enters one, and who has nothing left. In the head world.
 #include "net/messages/events.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"

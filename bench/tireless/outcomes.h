@@ -90,6 +90,10 @@ class Outcomes {
                 m_attacks.push_back({order.subject->UID, order.target->UID, order.point, m_lastOrder[unit->UID]});
             // Whoever carries the one that is sent may stay aboard.
             if (order.kind == otLaunchAircraft && (order.opt.landingPoint || order.opt.nested)) continue;
+            // Once more to the same place is over when the last order is.
+            std::erase_if(m_promises, [&](const Promise& earlier) {
+                return earlier.unit == unit->UID && IsPromised(order, earlier);
+            });
             m_promises.push_back({.how = click.how,
                                   .unit = unit->UID,
                                   .target = GetUnitUIDOrZero(order.target),
@@ -141,15 +145,17 @@ class Outcomes {
             if (order.subject && given.order.subject == order.subject) destination = given.order.point;
         return destination;
     }
-    static const UnitOrder* FindOrder(const Unit& unit, const Promise& promise) {
+    static bool IsPromised(const UnitOrder& order, const Promise& promise) {
         // Some orders outlive their targets.
         const Unit* target = promise.target ? FindUnitByUID(promise.target) : nullptr;
         const bool hasTarget = target && IsAlive(*target);
+        return order.kind == promise.kind && (order.target ? order.target->UID == promise.target : !hasTarget) &&
+               GetUnitUIDOrZero(order.subject) == promise.subject &&
+               (order.target || KmBetween(order.point, promise.point) < ArrivedKm);
+    }
+    static const UnitOrder* FindOrder(const Unit& unit, const Promise& promise) {
         for (const UnitOrder& order : GetLatestOrders(unit))
-            if (order.kind == promise.kind && (order.target ? order.target->UID == promise.target : !hasTarget) &&
-                GetUnitUIDOrZero(order.subject) == promise.subject &&
-                (order.target || KmBetween(order.point, promise.point) < ArrivedKm))
-                return &order;
+            if (IsPromised(order, promise)) return &order;
         return nullptr;
     }
 

@@ -137,8 +137,8 @@ void DrawWhoHoldsBack(const SpeedDial& dial, float left) {
     int slowest = -1;
     for (int player = 0; player < PlayerCount; player++)
         if (IsActiveHuman(player) && (slowest < 0 || rank(player) < rank(slowest))) slowest = player;
-    const int cost = slowest < 0 ? 0 : GetPauseCostPerMs(dial.speeds[slowest], dial.GetVotedSpeed());
-    if (cost == 0) return;
+    const int cost = slowest < 0 ? 0 : dial.GetBudgetCostPerMs(slowest);
+    if (cost <= 0) return;
     const Player& player = PlayerTable[slowest];
     const Box gauge = GetGaugeBox();
     const std::string notice =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 #include "core/clock.h"
 #include "core/memory/bit_stream.h"
@@ -16,22 +17,11 @@
 
 std::unique_ptr<SpeedDial> TheSpeedDial;
 
-namespace {
-
-constexpr int BudgetPerMs = 30;
-
-}  // namespace
-
 int GetFullPauseBudget() {
-    constexpr int longest = std::numeric_limits<int>::max() / BudgetPerMs;  // a host or a file may have named any time
-    const bool chosen = IsNetworkGame() && Session.setup;                   // an earlier room may have left its choice
-    return std::clamp(chosen ? Session.setup->PauseTime : 30000, 0, longest) * BudgetPerMs;
-}
-
-int GetPauseCostPerMs(int speed, int votedSpeed) {
-    if (speed == 0) return BudgetPerMs;
-    const int slower = votedSpeed - speed;
-    return slower <= 0 ? 0 : slower == 1 ? 6 : slower == 2 ? 10 : 15;
+    // A host or a file may have named any time.
+    constexpr int perMs = SpeedDial::PausePerMs, longest = std::numeric_limits<int>::max() / perMs;
+    const bool chosen = IsNetworkGame() && Session.setup;  // an earlier room may have left its choice
+    return std::clamp(chosen ? Session.setup->PauseTime : 30000, 0, longest) * perMs;
 }
 
 void SpeedDial::Reset() {
@@ -92,27 +82,23 @@ int SpeedDial::GetVotedSpeed() const {
     return mean;
 }
 
+int SpeedDial::GetBudgetCostPerMs(int player) const {
+    const int speed = speeds[player], slower = GetVotedSpeed() - speed;
+    auto pauses = [&](int other) { return !IsActiveHuman(other) || speeds[other] == 0; };
+    if (speed == 0) return std::ranges::all_of(std::views::iota(0, PlayerCount), pauses) ? 0 : PausePerMs;
+    if (slower < 0 || IsPausing(-1)) return -10;
+    return slower == 0 ? -6 : slower == 1 ? 6 : slower == 2 ? 10 : 15;
+}
+
 void SpeedDial::UpdatePauseBudgets() {
     if (!IsNetworkGame()) return;
     int64_t now = GetMicroseconds() / 1000;
     int64_t elapsed = lastBudgetUpdateMs < 0 ? 0 : now - lastBudgetUpdateMs;
     lastBudgetUpdateMs = now;
-    int voted = GetVotedSpeed();
-    bool somePause = IsPausing(-1), allPause = true;
-    for (int i = 0; i < PlayerCount; i++) allPause &= !IsActiveHuman(i) || speeds[i] == 0;
-    for (int i = 0; i < PlayerCount; i++) {
-        if (!IsActiveHuman(i)) continue;
-        int speed = speeds[i], perMs;
-        if (speed == 0)
-            perMs = allPause ? 0 : -BudgetPerMs;
-        else if (somePause || speed > voted)
-            perMs = 10;
-        else if (speed == voted)
-            perMs = 6;
-        else
-            perMs = -GetPauseCostPerMs(speed, voted);
-        budgets[i] = static_cast<int32_t>(std::clamp<int64_t>(budgets[i] + perMs * elapsed, 0, GetFullPauseBudget()));
-    }
+    for (int i = 0; i < PlayerCount; i++)
+        if (IsActiveHuman(i))
+            budgets[i] = static_cast<int32_t>(
+                std::clamp<int64_t>(budgets[i] - GetBudgetCostPerMs(i) * elapsed, 0, GetFullPauseBudget()));
 }
 
 void ResetSpeedDial() {
@@ -141,9 +127,9 @@ void SetPlayerSpeed(int player, int step) {
 }
 
 int GetPauseBudget(int player) {
-    return TheSpeedDial && player >= 0 ? int(TheSpeedDial->budgets[player]) : 30000 * BudgetPerMs;
+    return TheSpeedDial && player >= 0 ? int(TheSpeedDial->budgets[player]) : 30000 * SpeedDial::PausePerMs;
 }
-int GetPauseTimeLeft(int player) { return player < 0 ? 0 : GetPauseBudget(player) / BudgetPerMs; }
+int GetPauseTimeLeft(int player) { return player < 0 ? 0 : GetPauseBudget(player) / SpeedDial::PausePerMs; }
 void SetPauseBudget(int player, int budget) {
     if (TheSpeedDial && player >= 0) TheSpeedDial->budgets[player] = budget;
 }

@@ -10,10 +10,10 @@
 
 class BitExchange;
 
-// How fast each player wants the game to run. Players pause and slow it down at the cost of a budget, which counts 30
-// for each millisecond of pause.
+// How fast each player wants the game to run. Players pause and slow it down at the cost of a budget.
 struct SpeedDial {
     static constexpr int Steps = GameSpeedSteps;
+    static constexpr int PausePerMs = 30;  // of the budget
 
     SpeedDial() { Reset(); }
     void Reset();
@@ -30,6 +30,7 @@ struct SpeedDial {
     void ResumePlayer(int player, bool withSound);
     bool IsPausing(int player) const;  // -1: some active human player
     int GetVotedSpeed() const;
+    int GetBudgetCostPerMs(int player) const;  // of pausing, or of holding the game below the others' choice
     void UpdatePauseBudgets();  // once in each frame of a game
 };
 // Null before the first game; then nobody pauses. It outlives the game, since other threads read it.
@@ -43,7 +44,6 @@ int GetPauseTimeLeft(int player);  // milliseconds
 int GetPauseBudget(int player);
 void SetPauseBudget(int player, int budget);
 int GetFullPauseBudget();
-int GetPauseCostPerMs(int speed, int votedSpeed);  // of pausing, or of holding the game below the others' choice
 int GetGameSpeedLevel();                           // at which the game runs, 0 to 4
 bool CanAdvanceReferenceWorld();
 void ExchangeChosenSpeeds(BitExchange& form);  // at which the players go on

@@ -39,11 +39,6 @@ TEST(SlidePanel, SlowsDownAndTurnsBackFromWhereItIs) {
     EXPECT_EQ(panel.position.x, -1000);
 }
 
-TEST(GameSpeed, HoldingOthersBackCostsMoreTheSlowerOneIs) {
-    const int cases[][3] = {{0, 1, 30}, {4, 4, 0}, {4, 2, 0}, {3, 4, 6}, {2, 4, 10}, {1, 4, 15}};
-    for (auto [speed, voted, cost] : cases) EXPECT_EQ(GetPauseCostPerMs(speed, voted), cost) << speed << " " << voted;
-}
-
 struct HudRules : testing::Test {
     HeadlessGame game;
 
@@ -73,6 +68,17 @@ TEST_F(HudRules, TheSpeedIsVotedForAndRunsAtTheSlowestWithABudget) {
     EXPECT_EQ(GetGameSpeedLevel(), 2);
     dial.budgets[0] = dial.budgets[1] = 0;
     EXPECT_EQ(GetGameSpeedLevel(), 4);
+}
+
+TEST_F(HudRules, HoldingOthersBackCostsMoreTheSlowerOneIs) {
+    SpeedDial& dial = *TheSpeedDial;
+    for (int player : {0, 1, 2}) PlayerTable[player].AI = false;
+    const int cases[][3] = {{0, 1, 30}, {0, 0, 0}, {4, 4, -6}, {4, 2, -10}, {3, 4, 6}, {2, 4, 10}, {1, 4, 15}};
+    for (auto [speed, others, cost] : cases) {
+        dial.speeds[0] = speed;
+        dial.speeds[1] = dial.speeds[2] = others;
+        EXPECT_EQ(dial.GetBudgetCostPerMs(0), cost) << speed << " " << others;
+    }
 }
 
 TEST_F(HudRules, APauseCostsBudgetUnlessAllPauseAndThoseWhoWaitGainSome) {

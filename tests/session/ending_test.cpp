@@ -7,6 +7,7 @@
 #include "players/land/region_control.h"
 #include "session/journal/log.h"
 #include "state/map/region.h"
+#include "ui/message_popup.h"
 #include "units/sieges/siege.h"
 
 namespace {
@@ -80,6 +81,22 @@ TEST(Ending, ANationWithoutCitiesIsDefeatedAlsoInTheNextGame) {
         EXPECT_EQ(GameEndState, GameLost);
         game.Start(MiddleSea, 2);
     }
+}
+
+TEST(Ending, WhoIsLeftAloneBeforeHeAnswersHearsThatHeWouldEndTheGameForAll) {
+    Battle game;
+    Session.layer = std::make_unique<SocketLayer>(-1, 1, 2);
+    GameLoop.networkGameAtStart = true;
+    PlayerTable[1].AI = false;
+    game.Press("Escape");
+    const std::string question = MessagePopupState.text;
+    PlayerTable[1].AI = true;
+    ASSERT_TRUE(game.RunUntil([] { return UITick >= MessagePopupState.blockUntil; }, 100));
+    game.Press("Return");
+    EXPECT_FALSE(GameLoop.exitRequested || IsOver());
+    ASSERT_TRUE(IsMessagePopupOpen());
+    EXPECT_NE(MessagePopupState.text, question);
+    Session.layer.reset();
 }
 
 TEST(Ending, ALobbyThatIsGoneEndsNoLaterGame) {

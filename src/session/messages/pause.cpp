@@ -28,15 +28,14 @@ int64_t PauseAskedAt = 0;  // UI tick
 
 // Pauses of a moment, one after the other, would hold up the game more than they cost.
 bool HasTimeForPause(int player) {
-    const int threshold = static_cast<int>(std::round(GetFullPauseBudget() / 30 * 0.03));
+    const int threshold = static_cast<int>(std::round(GetFullPauseBudget() / SpeedDial::PausePerMs * 0.03));
     return GetPauseTimeLeft(player) > threshold;
 }
 
 // The game has stood still since he asked.
 void ChargeWait(int player) {
     const int64_t ms = (UITick - PauseAskedAt) * 1000 / 60;
-    SetPauseBudget(player,
-                   static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * GetPauseCostPerMs(0, 0), 0)));
+    SetPauseBudget(player, static_cast<int>(std::max<int64_t>(GetPauseBudget(player) - ms * SpeedDial::PausePerMs, 0)));
 }
 
 // A client learns a budget at once, not at the message's tick.

@@ -99,7 +99,10 @@ void AskToLeaveNetworkGame() {
     if (!last && !watching)
         question =
             FormatText(GetUIString(LeaveNetworkGameText), CountsAsDefeat() ? GetUIString(CountsAsDefeatText) : "");
-    MessagePopup& popup = AskToLeave(question, LeaveOrEndNetworkGame);
+    MessagePopup& popup = AskToLeave(question, [last] {
+        const bool leftAloneMeanwhile = !last && IsLastHumanPlayer();
+        leftAloneMeanwhile ? AskToLeaveNetworkGame() : LeaveOrEndNetworkGame();
+    });
     if (!last && !watching) {
         popup.thirdLabel = GetUIString(GiveUpSideText);
         popup.onThird = WhenWorldIsFree(GiveUpSide);

@@ -31,7 +31,7 @@ struct SpeedDial {
     bool IsPausing(int player) const;  // -1: some active human player
     int GetVotedSpeed() const;
     int GetBudgetCostPerMs(int player) const;  // of pausing, or of holding the game below the others' choice
-    void UpdatePauseBudgets();  // once in each frame of a game
+    void UpdatePauseBudgets();                 // once in each frame of a game
 };
 // Null before the first game; then nobody pauses. It outlives the game, since other threads read it.
 extern std::unique_ptr<SpeedDial> TheSpeedDial;
@@ -44,6 +44,6 @@ int GetPauseTimeLeft(int player);  // milliseconds
 int GetPauseBudget(int player);
 void SetPauseBudget(int player, int budget);
 int GetFullPauseBudget();
-int GetGameSpeedLevel();                           // at which the game runs, 0 to 4
+int GetGameSpeedLevel();  // at which the game runs, 0 to 4
 bool CanAdvanceReferenceWorld();
 void ExchangeChosenSpeeds(BitExchange& form);  // at which the players go on

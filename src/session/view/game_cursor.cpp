@@ -48,6 +48,7 @@ enum {
     SendsOneMoreText = 4852,
     OnlyOneGoesText = 4860,
     MovesInsteadText = 4951,
+    HitsInText = 4959,
 };
 constexpr int HintUses = 10, KeepAttackingHintUses = 3;
 constexpr int FlashTicks = 30;
@@ -138,7 +139,7 @@ int DescribePreview(const OrderPreview& preview, bool several) {
                          EstimateTicksToStart(preview) + GetTicksToCover(*preview.unit, preview.route.total));
             return order.target ? CursorReturn : CursorSelectPath;
         case otAttack:
-            ShowTime(FlightTimeText, TimeToTicks(preview.attackTime));
+            ShowTime(HitsInText, TimeToTicks(preview.attackTime));
             return CursorTarget;
         case otFollow:
             return CursorFollow;

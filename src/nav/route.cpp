@@ -22,6 +22,7 @@ void Route::SetStraight(const GlobePoint& from, const GlobePoint& to) {
     GlobePoint begin = from;  // it may be the route's own end
     Clear();
     AppendStep(begin, to, 0);
+    if (total <= 0) steps.clear();  // who is there already isn't under way
     start = begin;
 }
 

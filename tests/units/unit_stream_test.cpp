@@ -209,7 +209,7 @@ TEST_F(UnitStreams, AMissileWhoseLauncherWasLostAboardKeepsItsOwner) {
 // Only one of the two worlds writes it.
 TEST_F(UnitStreams, ASnapshotLeavesEachAsHeIs) {
     Unit& ship = Add("Frigate", 0, 0.3f, 0.9f);
-    ship.Route->SetStraight(ship.Position, ship.Position);
+    ship.Route->AppendStep(ship.Position, ship.Position, 0);
     BitStream stream;
     WriteUnitListsStream(stream);
     EXPECT_EQ(ship.Route->steps.size(), 1u);

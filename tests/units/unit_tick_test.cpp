@@ -87,6 +87,17 @@ TEST_F(UnitTick, WhoseLeaderFallsAsTheSnapshotIsWrittenGetAnotherOne) {
     EXPECT_TRUE(first.Group->leader == &first || first.Group->leader == &second);
 }
 
+// In the other worlds it has no way, since a message tells of none without a length.
+TEST_F(UnitTick, AHelicopterThatPatrolsWhereItIsStaysThere) {
+    Unit& helicopter = Add("Helicopter", 0, 0.3f, 0.3f);
+    helicopter.Position.height = GetElevation(*helicopter.Type, 0);
+    helicopter.Route->SetStraight(helicopter.Position, GlobePoint(0.4f, 0.3f));
+    GiveOrder(helicopter, InitUnitOrder(otPatrolPoint, helicopter.Position), false);
+    const float height = helicopter.Position.height;
+    Tick(2);
+    EXPECT_EQ(helicopter.Position.height, height);
+}
+
 TEST_F(UnitTick, AircraftTurnHomeInTimeForAShipThatSailsAway) {
     struct Case {
         const char *aircraft, *ship;

@@ -151,7 +151,7 @@ class AttackStep {
     bool MoveOn(float wanted, const ApproachPlan& plan) {
         const bool wasUnderway = IsUnderway(unit), airborne = unit.Type->UnitClass == AirborneClass;
         const Unit* leader = unit.Group ? unit.Group->leader : nullptr;
-        const bool groupWaits = leader && !leader->Engaging && HasOrderOfKind(*leader, otAttack);
+        const bool groupWaits = leader && IsUnderway(*leader) && HasOrderOfKind(*leader, otAttack);
         StepAlongRoute(unit, dt, groupWaits);
         if (!decides) return false;
         if (leader && !IsAlive(*leader)) AnnounceRoute(unit);  // other worlds may have taken his orders already

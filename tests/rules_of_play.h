@@ -150,6 +150,7 @@ class RulesOfPlay {
     static bool WaitsForOthers(const Unit& unit) {
         const UnitOrder& order = unit.CurrentOrder.front();
         if (order.kind == otFollow || unit.State & (WaitsForGuests | WaitsForMissiles)) return true;
+        if (unit.Group && unit.Group->speed <= 0) return true;  // for a launcher of the army that has set up to fire
         if ((order.kind == otGoto || order.kind == otPatrolPoint) && order.opt.wayBlocked) return true;
         if (order.kind == otBoard && order.opt.otherTravels) return true;
         return !ExplainWait(unit).empty();

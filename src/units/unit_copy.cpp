@@ -117,7 +117,6 @@ Unit* CopyUnit(Unit& source) {
     copy.FormationGroundCount = source.FormationGroundCount;
     copy.FormationAirCount = source.FormationAirCount;
     copy.FormationRadius = source.FormationRadius;
-    copy.Engaging = source.Engaging;
 
     copy.PatrolEnabledBitscale = copy.RequestedPatrolBitscale = source.PatrolEnabledBitscale;
     copy.AutoFlags = copy.RequestedAutoFlags = source.AutoFlags;

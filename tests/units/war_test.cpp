@@ -33,6 +33,7 @@
 #include "units/placement.h"
 #include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
+#include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/watched_war.h"
 #include "warplan/plan_timing.h"
@@ -594,7 +595,9 @@ TEST_F(War, AGroupAttacksAlikeInBothWorlds) {
     GiveOrder(member, InitUnitOrder(otFollow, member.Position, &leader), true);
     ASSERT_TRUE(Play([&] { return member.Group && target.Visibility[LocalPlayer].vis; }, 200));
     Attack(leader, target);
-    ASSERT_TRUE(Play([&] { return leader.Engaging && HasOrderOfKind(member, otAttack); }, 1000));
+    ASSERT_TRUE(Play(
+        [&] { return HasOrderOfKind(leader, otAttack) && !IsUnderway(leader) && HasOrderOfKind(member, otAttack); },
+        1000));
     const GlobePoint start = member.Position;
     Play(300);
     EXPECT_GT(DistanceKmToLocation(member, start), 1);

@@ -194,7 +194,6 @@ struct alignas(64) Unit {
     int64_t BesiegedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
     int32_t NotifyFlags = 0;
-    bool Engaging = false;
     bool MayBeAwaited = true;  // in the reference world: somebody waits for it to show up again
     uint8_t PatrolEnabledBitscale = 0;
     uint8_t AutoFlags = AllAutoFlags;

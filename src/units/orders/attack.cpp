@@ -187,7 +187,6 @@ class UnitAttackStep : AttackStep {
         if (IsPeaceTimerActive() && IsComputerPlayer(unit.Owner)) return true;
         if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
         if (!IsOperational(target)) return !IsAlive(target) || GiveUp(order, TargetEscaped);
-        unit.Engaging = false;
         if (!MayBegin()) return false;
         UseRoute(unit);
 
@@ -278,7 +277,6 @@ class UnitAttackStep : AttackStep {
             if (HasNoAircraft() && IsLandInLineOfFire(unit, target, order.point)) return !GoRoundLand();
             float nearest = GetMinAttackDistance(unit, &target);
             if (nearest >= NoWeaponWait) nearest = 0;
-            unit.Engaging = IsInContact(unit, target);
             if (StopsToFire() && distance >= nearest)
                 Stop();
             else
@@ -351,7 +349,7 @@ class PlaceAttackStep : AttackStep {
     using AttackStep::AttackStep;
 
     bool Run(bool& withinRange) {
-        unit.Engaging = withinRange = false;
+        withinRange = false;
         if (IsForbiddenByTreaty(unit, order)) return GiveUp(order, TargetAtPeace);
         UseRoute(unit);
         Unit* city = order.target;
@@ -414,7 +412,6 @@ class PlaceAttackStep : AttackStep {
                 nearest = GetMinAttackDistance(unit, order.target);
                 if (nearest >= NoWeaponWait || nearest <= nearestOnWay) return false;
             }
-            unit.Engaging = true;
             if (StopsToFire() && distance >= nearest)
                 Stop();
             else

@@ -254,8 +254,8 @@ bool IsAtRest(const Unit& unit) {
     const UnitType& type = *unit.Type;
     // To its next look for targets; missiles are dealt with at once.
     const bool countsDown = unit.ContactSchedule && !unit.HasMissilesInRange && !IsPeaceTimerActive();
-    const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != otNone || unit.Engaging ||
-                         unit.AttackReadiness > 0 || unit.AttackReadiness != unit.AttackReadinessBase;
+    const bool changes = type.DecayTimer != 0 || GetAutoOnRestOrder(type) != otNone || unit.AttackReadiness > 0 ||
+                         unit.AttackReadiness != unit.AttackReadinessBase;
     const bool moves = IsUnderway(unit) || unit.HeadingNormal != unit.TargetHeadingNormal;
     const bool hasFuel = unit.RangeLeft > 0 || type.Range <= 0;
     const bool hasStrayGuests = !MayHost(unit) && (!unit.Hosted.empty() || !unit.LaunchedHosted.empty());
@@ -281,8 +281,8 @@ bool OnlyFlies(const Unit& missile) {
     const UnitOrder& order = missile.CurrentOrder.front();
     const bool leadsOn = order.kind == otAttack && !order.fresh &&
                          (!order.target || (IsOperational(*order.target) && !order.target->MissileType));
-    const bool isBusy = missile.NotifyFlags || missile.BesiegedSince != -1 || missile.Engaging ||
-                        missile.InactiveTime != 0 || missile.PatrolCountdown > 0 || missile.AttackReadiness != 0 ||
+    const bool isBusy = missile.NotifyFlags || missile.BesiegedSince != -1 || missile.InactiveTime != 0 ||
+                        missile.PatrolCountdown > 0 || missile.AttackReadiness != 0 ||
                         missile.AttackReadinessBase != 0 || missile.MissileAnimationData;
     const bool hasOthers = !missile.LastAttacked.empty() || !missile.Hosted.empty() || !missile.LaunchedHosted.empty();
     const bool lasts = missile.Delays.empty() && missile.AffectedByExplosion.list.empty();

@@ -269,12 +269,10 @@ bool OrderWalk::RunAttack(OrderPosition order) {
         done = TryConfigSwitch(*order) && GiveUp(*order, OutOfAmmunition);
     } else {
         const bool isUnit = order->target && !order->target->City;
-        const bool isFirst = !outcome.attacked, engages = unit.Engaging;
+        const bool isFirst = !outcome.attacked;
         const int32_t asked = unit.NotifyFlags & FormRequests;
         done =
             isUnit ? StepAttackOnUnit(unit, *order, dt, withinRange) : StepAttackOnPlace(unit, *order, dt, withinRange);
-        // A world that still awaits the way to the first target is at the next one already.
-        if (!isFirst) unit.Engaging = engages;
         // The first target alone says whether a launcher packs up or gets ready, else it does both in turn for ever.
         if (!isFirst) unit.NotifyFlags = (unit.NotifyFlags & ~FormRequests) | asked;
         outcome.attackedUnit = isUnit ? order->target : nullptr;
@@ -387,7 +385,6 @@ OrdersOutcome StepOrders(Unit& unit, float dt) {
     OrdersOutcome outcome;
     FuelOfStep fuel(unit, dt);
     ReadinessOfStep readiness(unit);
-    unit.Engaging = false;  // unless an attack says so again
     const bool mayAct = unit.BesiegedSince < 0 || unit.Type->ExecuteOrdersWhenBesieged;
     if (mayAct && !unit.CurrentOrder.empty()) OrderWalk(unit, dt, readiness, outcome).RunOrders();
     outcome.changed |= unit.CurrentOrder.EndFreshness();

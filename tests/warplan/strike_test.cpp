@@ -564,6 +564,8 @@ TEST_F(Strikes, APlanTellsWhyItStrikesNothing) {
     EXPECT_FALSE(PlannedTargets(silo).empty());
     plan.MaxPlanRange = 500;
     EXPECT_EQ(describe(), "No strike: no target is within reach");
+    plan.Command(Refresh);
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "No strike: no target is within reach") << "while it is planned anew";
     plan.MaxPlanRange = UnlimitedPlanRange;
     plan.Attackers.AllowedTypes = {{Type("Bomber")}};
     EXPECT_EQ(describe(), "No strike: choose the base or the ship that carries them");
@@ -942,6 +944,23 @@ TEST_F(Strikes, APlanThatWaitsTellsWithWhomItBeginsAWar) {
     setTreaty(0);
     EXPECT_TRUE(RunUntil([&] { return HasOrderOfKind(silo, otAttack); }));
     EXPECT_TRUE(RunUntil([&] { return IsAtWarWith(LocalPlayer, enemy); }, 5000));
+}
+
+TEST_F(Strikes, APlanBeginsNoWarBeyondItsRegions) {
+    LoadLanguageTables();
+    Add("MissileSilo", LocalPlayer, Near("Madrid", 60, 0));
+    PlayerAISubPlan& plan = MakePlan({"MissileSilo"}, {"VirtualCity", "RadarStation"});
+    plan.EnemyBitscale = PlayerSet::Everybody;
+    const City& city = CityNamed("Cairo");
+    plan.Targets.ToggleRegion(city.RegionIndex);
+    Run(plan, Refresh);
+    const std::string owner = PlayerTable[city.Owner].ResolvedName;
+    EXPECT_EQ(DescribePlan(*ThePlans.Slots[0]), "May begin a war with " + owner);
+    const int guest = CityNamed("New York").Owner;
+    ASSERT_NE(guest, city.Owner);
+    Reveal(Add("RadarStation", guest, Near("Cairo", 0, 60)));
+    EXPECT_THAT(DescribePlan(*ThePlans.Slots[0]),
+                testing::AllOf(testing::HasSubstr(owner), testing::HasSubstr(PlayerTable[guest].ResolvedName)));
 }
 
 TEST_F(Strikes, APlanTellsWhatItsTroopsWontTake) {

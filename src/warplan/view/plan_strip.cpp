@@ -17,6 +17,7 @@
 #include "session/view/event_log_panel.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
+#include "state/map/region.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "ui/skin_frame.h"
@@ -72,14 +73,16 @@ bool AwaitsFirstSight(const StrategicPlan& plan) {
            });
 }
 
+// While it is planned anew, what held it up before still counts.
+bool IsWorkedOut(const PlayerAISubPlan& subPlan) {
+    return subPlan.ComputeState == PlayerAISubPlan::Idle || subPlan.Obstacle != StrikeObstacle::None;
+}
+
 // It runs, but has nothing to do; not so while its strikes are under way.
 bool IsIdle(const StrategicPlan& plan) {
     return std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) {
         if (subPlan->Obstacle == StrikeObstacle::WeaponsBanned || IsPeaceTimerActive()) return true;
-        // While it is planned anew, what held it up before still counts.
-        const bool isKnown =
-            subPlan->ComputeState == PlayerAISubPlan::Idle || subPlan->Obstacle != StrikeObstacle::None;
-        return subPlan->Duration <= 0 && isKnown && subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
+        return subPlan->Duration <= 0 && IsWorkedOut(*subPlan) && subPlan->Obstacle != StrikeObstacle::AllUnderAttack;
     });
 }
 
@@ -90,9 +93,9 @@ void DrawButton(const StrategicPlan& plan, const Box& box) {
                   ScaledColor(PaletteRed, Pulse(180, 0)));
     PaintScope(running ? Planner_Icon_Background_Selected : Main2_Research_Button, box, GetIconSprite(plan), 0.55f);
     const float left = plan.GetTimeLeft();
-    const bool isComputed = std::ranges::all_of(
-        plan.SubPlans, [](const auto& subPlan) { return subPlan->ComputeState == PlayerAISubPlan::Idle; });
-    if (left >= 0 || (isComputed && !running && !AwaitsFirstSight(plan)))
+    const bool isWorkedOut =
+        std::ranges::all_of(plan.SubPlans, [](const auto& subPlan) { return IsWorkedOut(*subPlan); });
+    if (left >= 0 || (isWorkedOut && !running && !AwaitsFirstSight(plan)))
         WritePlate(box.CentreX(), box.Bottom(),
                    left < 0 ? GetUIString(NoStrikeText) : FormatWait(TimeToTicks(left), true), 2,
                    running ? PaletteSand : PaletteText);
@@ -114,7 +117,7 @@ bool AwaitsNextStart(const PlayerAISubPlan& subPlan) {
            subPlan.ComputeState == PlayerAISubPlan::Idle;
 }
 
-// Why it strikes nothing, or a part of it doesn't; empty when it does, or is still being worked out.
+// Why it strikes nothing, or a part of it doesn't, as far as it is worked out; empty when it does.
 std::string ExplainNoStrike(const StrategicPlan& plan) {
     if (AwaitsFirstSight(plan)) return {};
     const bool hasOrders = plan.GetTimeLeft() >= 0;
@@ -126,7 +129,7 @@ std::string ExplainNoStrike(const StrategicPlan& plan) {
                     return FormatText(GetUIString(TakesNothingAtPeaceText), NameOf(PlayerTable[target->Owner]));
         if (plan.IsRunning() && AwaitsNextStart(*subPlan)) return GetUIString(NewPartText);
         const StrikeObstacle obstacle = subPlan->Obstacle;
-        if (obstacle == StrikeObstacle::None || subPlan->ComputeState != PlayerAISubPlan::Idle) continue;
+        if (obstacle == StrikeObstacle::None) continue;
         if (obstacle == StrikeObstacle::WeaponsBanned && !AreStrikesBanned(*subPlan)) continue;  // since it was planned
         const bool hasOrdersToo = obstacle == StrikeObstacle::WeaponsBanned ||
                                   obstacle == StrikeObstacle::AttackersInOtherPart ||
@@ -197,6 +200,21 @@ void AddPlan() {
     if (const StrategicPlan* plan = OpenNewPlan()) RaiseTutorialEvent("NEW STRIKE PLAN", GetPlanSlotIndex(*plan));
 }
 
+// Now, when their units come into sight, or when a treaty or a ban has run out. Where regions are chosen, these are
+// their owners and whoever is seen there.
+PlayerSet GetPlayersStruck(const SubPlanSettings& strike) {
+    const PlayerSet aimedAt = strike.GetPlayersAimedAt();
+    if (strike.Targets.Areas.empty()) return aimedAt;
+    PlayerSet struck;
+    for (const PlayerAIGroupArea& area : strike.Targets.Areas) {
+        const Region* region = GetRegionByIndex(area.Region);
+        if (!region) return aimedAt;  // anybody may come there
+        struck.Add(region->Owner);
+    }
+    for (const GatheredUnit& target : Gather(strike.Targets, aimedAt)) struck.Add(target.unit->Owner);
+    return struck & aimedAt;
+}
+
 void ForgetPlanStripHover() {
     Menu.clear();
     ThePlans.HoveredPlan = nullptr;
@@ -208,9 +226,9 @@ void ForgetPlanStripHover() {
 std::string DescribePlan(const StrategicPlan& plan) {
     std::string words = ExplainNoStrike(plan);
     if (plan.IsRunning()) return words;
-    PlayerSet struck;  // now, when their units come into sight, or when a treaty or a ban has run out
+    PlayerSet struck;
     for (const auto& subPlan : plan.SubPlans)
-        if (subPlan->PlanType == StrikePlan) struck |= subPlan->GetPlayersAimedAt();
+        if (subPlan->PlanType == StrikePlan) struck |= GetPlayersStruck(*subPlan);
     std::string names;
     for (int player : struck)
         if (IsAtPeaceWith(LocalPlayer, player)) names += (names.empty() ? "" : ", ") + NameOf(PlayerTable[player]);

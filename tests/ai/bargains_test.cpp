@@ -73,6 +73,27 @@ TEST_F(Bargains, InPeaceNothingBuysLand) {
         }
 }
 
+TEST_F(Bargains, AWarDeclaredOnPurposeBuysNoLand) {
+    const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt"});
+    RunTo(1800);
+    constexpr int buyer = 4, seller = 7;
+    for (WorldState* world : {headWorld, referenceWorld}) world->peaceTimer = 0;
+    {
+        const HeadWorldScope scope;
+        ChangeRelation(buyer, seller, RelationWar, 0);
+    }
+    const OfferItem truce{OfferCeaseFire, 10800};
+    for (const int64_t tick : {3000, 4200, 5400}) {
+        RunTo(tick);
+        for (const auto& region : CurrentMap->Regions) {
+            if (region->Owner != seller) continue;
+            const OfferItem land{OfferTerritory, region->Index};
+            EXPECT_NE(Answered(MakeOffer(buyer, seller, {truce}, {truce, land}))->State, OfferAccepted)
+                << region->DisplayName;
+        }
+    }
+}
+
 TEST_F(Bargains, LandThatHasJustBeenTakenIsNotSoldForNothing) {
     const FreeMatch match({.mode = "Conquest", .map = "Maps/earth_8.txt", .idlePerson = 0});
     RunTo(600);

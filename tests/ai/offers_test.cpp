@@ -59,18 +59,23 @@ TEST_F(OffersToComputers, WhoWantsPeaceAsksNoPriceForALongerCeaseFire) {
 }
 
 TEST_F(OffersToComputers, WhoLosesAWarPaysForItsEnd) {
+    CreateDefaultAIStrategy(PlayerTable[1], ScoringDefault);
     Relate(0, 1, RelationWar);
     const OfferItem truce{OfferCeaseFire, map->CeasefireTimeout}, payment{OfferContributions, 5};
     DiplomaticOffer offer = MakeOffer(0, 1, {truce}, {truce, payment});
     WarAssessment assessment;
     assessment.player = 1;
     assessment.opponent = 0;
-    assessment.engaged = assessment.stopWar = true;
     assessment.advantage = 0.2f;
     assessment.forceRatio = 0.5f;
-    OfferObjections objections;
-    EvaluateOffer(offer, assessment, objections);
-    EXPECT_GT(offer.Value, 0);
+    for (const auto& [engaged, stopWar, pays] :
+         {std::tuple(true, true, true), {true, false, false}, {false, false, true}}) {
+        assessment.engaged = engaged;
+        assessment.stopWar = stopWar;
+        OfferObjections objections;
+        EXPECT_EQ(EvaluateOffer(offer, assessment, objections), pays) << engaged;
+        EXPECT_EQ(offer.Value > 0, engaged) << "without a front, a young war is no burden";
+    }
 }
 
 TEST_F(OffersToComputers, APartnerAsksForNoTreatyThatWouldKeepForcesApart) {

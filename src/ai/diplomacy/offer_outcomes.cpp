@@ -355,17 +355,17 @@ void AIDiplomacy::ReviewOffer(const DiplomaticOffer& offer, WarAssessment& asses
     const int other = offer.OfferingSide;
     const bool allied = IsAlliedWith(m_player, other);
     const float confidence = assessment.GetAdvantage(), balance = assessment.GetForceRatio();
-    const bool hasMission = assessment.keyRegion >= 0;
+    const bool hasMission = assessment.keyRegion >= 0, fightsOn = assessment.engaged && !assessment.stopWar;
 
     auto refuses = [&](int type) {
         switch (type) {
             case OfferTerritory:
-                return confidence > 0.5f && balance > 0.3f && assessment.warTrend != WarTurnsAgainstFast;
+                return fightsOn || (confidence > 0.5f && balance > 0.3f && assessment.warTrend != WarTurnsAgainstFast);
             case OfferTechnology:
             case OfferHardware:
                 return !allied && balance > 0.5f && !assessment.stopWar;
             case OfferContributions:
-                return balance > 0.5f;
+                return balance > 0.5f || fightsOn;
             case OfferWithdrawForces:
                 return hasMission || (!allied && confidence > 0.95f - WithdrawalMargin);
             default:

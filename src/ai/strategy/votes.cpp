@@ -77,8 +77,16 @@ bool SeekPartner(const AIStrategy& strategy) {
 
 // ---- Policies ----
 
+// What all members share by agreements of their own needs no vote.
+bool IsSharedByAll(PlayerSet members, int policy) {
+    for (int member : members)
+        if (members - PlayerSet(member) - GetAgreementMask(StateOf(member), policy)) return false;
+    return true;
+}
+
 bool MayProposePolicy(int player, int policy) {
-    return CanBePutToVote(VoteAddPolicy, policy, player) && AIVoting[player].policy[policy].ticks < 1;
+    return CanBePutToVote(VoteAddPolicy, policy, player) && AIVoting[player].policy[policy].ticks < 1 &&
+           !IsSharedByAll(GetSideMask(player), policy);
 }
 
 void StartAIPolicyVote(int player, int policy) {

@@ -323,8 +323,8 @@ bool HandleSpeedDialClick(bool click, int hoveredSnapshot) {
 }
 
 void TogglePause() {
+    if (IsInAutoPauseGrace()) return;  // the key was to stop the game
     if (IsEventLogOpen()) {
-        if (IsInAutoPauseGrace()) return;  // the key was to stop the game
         Play(CloseJournalSound);
         CloseEventLog();
     }

@@ -3,6 +3,7 @@
 #include "core/ui_clock.h"
 #include "hud/units/group_selection.h"
 #include "menus/save_games.h"
+#include "net/messages/pause.h"
 #include "online/chat_panel.h"
 #include "planning_game.h"
 #include "remote_wire.h"
@@ -311,6 +312,17 @@ TEST_F(PlannerPlaying, SubPlansGetRegionsAndAreas) {
 
     game.Press("Escape");
     EXPECT_FALSE(ThePlans.Slots[0]) << "a new plan that is cancelled goes";
+}
+
+// Who presses Space in that moment wants the game to stop.
+TEST_F(PlannerPlaying, SpaceEndsNoPauseThatHasJustBegun) {
+    ASSERT_TRUE(OpenNewPlan());
+    if (!IsPlayerPausing(LocalPlayer)) RequestPause(true);
+    game.Frames(10);
+    OpenEventLogForPause(nullptr);
+    game.Press("space");
+    game.Frames(10);
+    EXPECT_TRUE(IsPlayerPausing(LocalPlayer));
 }
 
 // An event pauses the game and opens the journal while the hand is on its way.

@@ -352,6 +352,17 @@ TEST_F(GameSetup, TheShopSellsResearchWithItsPrerequisitesWithinTheBudget) {
     EXPECT_THAT(Names(shop.lists), ElementsAre("E_Universities", "E_Computers"));
 }
 
+TEST_F(GameSetup, TheShopCountsWhatResearchMakesOfTheUnits) {
+    ForceShop shop(setup, 1e6f);
+    ASSERT_TRUE(shop.BuyTechnology(Tech("U_StealthBoat")));
+    shop.lists.units = {Units("MissileBoat", 2)};
+    const float left = shop.PointsLeft();
+    EXPECT_THAT(Names(shop.lists), testing::Contains("2 MissileBoat")) << "the research may still be given back";
+    ValidateDistributionLists(shop.lists, setup);
+    EXPECT_THAT(Names(shop.lists), testing::Contains("2 StealthBoat"));
+    EXPECT_EQ(shop.PointsLeft(), left);
+}
+
 TEST_F(GameSetup, TheShopSellsSatellitesWithoutASpaceport) {
     UnitType* satellite = FindUnitTypeByName("SpySatellite", true);
     ForceShop shop(setup, 1e7f);

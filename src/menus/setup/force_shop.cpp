@@ -15,7 +15,9 @@ ForceShop::ForceShop(const GameParameters& setup, float budget)
       m_budget(budget) {}
 
 float ForceShop::PointsLeft() const {
-    return m_budget - ComputeDistributionCost(lists, m_side, m_setup.GrantedTechnologies);
+    DistributionLists received = lists;
+    ValidateDistributionLists(received, m_setup);  // research turns units into dearer ones
+    return m_budget - ComputeDistributionCost(received, m_side, m_setup.GrantedTechnologies);
 }
 
 void ForceShop::Suppose(ScratchResearch& research) const {

@@ -131,7 +131,7 @@ void EndSupplyWaits(Unit& unit) {
         EndWait(unit, WaitsForGuests, WaitsForMissiles, NoticeGuestsComplete);
     if ((unit.State & WaitsForMissiles) && !NeedsResupply(unit))
         EndWait(unit, WaitsForMissiles, WaitsForGuests, NoticeMissilesComplete);
-    GiveUpSupplyWaits(unit);
+    if (unit.State & (WaitsForGuests | WaitsForMissiles)) GiveUpSupplyWaits(unit);
 }
 
 // ---- Ammunition ----

@@ -27,12 +27,17 @@ bool IsNearer(const Unit* unit, const Unit* other) {
     return GetSquaredMouseDistance(unit) < GetSquaredMouseDistance(other);
 }
 bool IsUnderMouse(const Unit& unit) { return HitTestLabel(unit, MouseX(), MouseY()); }
+// The square around a model hides nothing.
+bool HidesWhatIsUnderMouse(const Unit& unit) {
+    return !unit.DrawState.modelShown || HitTestModel(unit, MouseX(), MouseY());
+}
 
 Unit* FindTarget(bool pointerOverHud) {
     if (pointerOverHud) return nullptr;
     Unit* city = FindHoveredCityMarker();
-    if (city && city->City->Marker.Hovered) return city;  // its name picks a city under its defenders
     Unit* unit = FindHoveredUnit();
+    // Its name picks a city under its defenders, but for those who lie on the name.
+    if (city && city->City->Marker.Hovered) return unit && HidesWhatIsUnderMouse(*unit) ? unit : city;
     if (!unit) unit = FindHoveredMissile();
     return IsNearer(city, unit) ? city : unit;
 }

@@ -267,6 +267,26 @@ TEST_F(HudPlaying, BesideTheSelectedUnitTheNearestMiddleIsUnderTheMouse) {
     }
 }
 
+TEST_F(HudPlaying, AMarkOnTheNameOfACityIsUnderTheMouse) {
+    const City& city = *FindCityByName("Madrid", true);
+    const float x = city.Position.mapX, y = city.Position.mapY;
+    game.AddUnit("RadarStation", 0, x - 0.006f, y + 0.004f);
+    game.RunTicks(200);
+    const Unit* besieger = game.AddUnit("Tank", 1, x, y);
+    game.RunTicks(100);
+    game.SetSpeed(0);
+    game.LookAt(x, y, 10);
+    game.Frames(60);
+    ClearUnitSelection();
+    const float left = city.Marker.LabelX + city.Marker.LabelMargin;
+    const int middle = int(BoxOf(*city.CityUnit.reference).CentreY());
+    ASSERT_LT(left + 4, BoxOf(*besieger).Right());
+    game.MoveMouse({int(left) + 4, middle});
+    EXPECT_EQ(TheHud().hoveredUnit, besieger);
+    game.MoveMouse({int(BoxOf(*besieger).Right()) + 4, middle});
+    EXPECT_EQ(TheHud().hoveredUnit, city.CityUnit.reference);
+}
+
 TEST_F(HudPlaying, AModelIsUnderTheMouseAndNotTheSquareOfItsNeighbour) {
     game.LookAt(0.508f, 0.24f, CurrentMap->MaxScale);
     std::vector<Unit*> units;

@@ -871,6 +871,16 @@ TEST_F(HudPlaying, HastyClicksTakeUnitsFromTheReserve) {
     EXPECT_EQ(GetPlacementUnitList().size(), 3u);
 }
 
+TEST_F(HudPlaying, TheLatestNewsMayCountIntoAnOlderEntry) {
+    constexpr int CityBesieged = 2165;
+    for (const char* name : {"Madrid", "Barcelona", "Madrid"}) {
+        City* city = FindCityByName(name, true);
+        PostEvent(CityBesieged, city->Position, {.city = city});
+    }
+    ASSERT_EQ(EventLog.size(), 2u);
+    EXPECT_EQ(&GetLatestNews(), &EventLog.back());
+}
+
 TEST_F(HudPlaying, TheWheelScrollsTheJournalToOlderEntriesWhileNewOnesCome) {
     auto complete = [](Technology* technology) {
         constexpr int ResearchCompleted = 2101;

@@ -23,6 +23,7 @@ std::deque<EventLogEntry> EventLog;
 namespace {
 
 std::unordered_multimap<const Unit*, EventLogEntry*> EntriesAbout;  // they keep their addresses
+const EventLogEntry* Latest = nullptr;                              // of this run
 
 // Nobody knows it any more when the news of the loss come.
 struct NotedDeath {
@@ -64,6 +65,7 @@ EventLogEntry& Write(int code, const std::string& text, EventLogEntry* sum = nul
     entry->text = Counted(text, entry->count);
     entry->tick = GetCurrentWorld()->tick;
     entry->postTime = UITick;
+    Latest = entry;
     return *entry;
 }
 
@@ -149,6 +151,7 @@ void ListenForJournal() {
 
 void ClearEventLog() {
     EntriesAbout.clear();
+    Latest = nullptr;
     NotedDeaths.clear();
     EventLog.clear();
     Happened.journalCleared();
@@ -160,10 +163,8 @@ void ClearEventMonitor() {
 }
 
 const EventLogEntry& GetLatestNews() {
-    const auto end = EventLog.begin() + ptrdiff_t(std::min(EntriesThatCount, EventLog.size()));
     // Those from a saved game have only their ticks.
-    return *std::ranges::max_element(EventLog.begin(), end, {},
-                                     [](const EventLogEntry& entry) { return std::pair(entry.postTime, entry.tick); });
+    return Latest ? *Latest : *std::ranges::max_element(EventLog, {}, &EventLogEntry::tick);
 }
 
 EventLogEntry* NoteInJournal(const std::string& news, const GlobePoint& place) {

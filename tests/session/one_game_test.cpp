@@ -483,6 +483,22 @@ TEST_F(OneGame, WhatCannotBeOrderedLeavesTheDisplayedQueue) {
     EXPECT_TRUE(referenceWorld->players[0].Construction.empty());
 }
 
+TEST_F(OneGame, WhoIsPlacedAndSentInAPauseGoesOneWayInEveryWorld) {
+    RequestPause(false);
+    Frames(30);
+    Unit& helicopter = RequestUnit(NewUnit(FindUnitTypeByName("Helicopter", true), 0, nullptr), CityOf(0).Position);
+    Frames(1);
+    const Vec3 place = helicopter.Position.vector;
+    constexpr float hardlyAnyWay = 5e-7f;
+    const GlobePoint beside(RotateVec3Copy(place, PerpendicularAxis(place, {0, 0, 1}), hardlyAnyWay));
+    GiveOrder(helicopter, InitUnitOrder(otPatrolPoint, beside), true);
+    Frames(1);
+    helicopter.Route = std::make_unique<Route>();  // as somebody reads it who joins now
+    helicopter.Route->ResetToPoint(helicopter.Position);
+    RequestResume(false);
+    ExpectOneWayInEveryWorld(helicopter);
+}
+
 TEST_F(OneGame, WhatIsPlacedInAPauseProducesAtOnce) {
     HeadlessGame::Teach("SeaMine");
     RequestPause(false);

@@ -279,7 +279,6 @@ void SetState(Unit& unit, uint8_t state) {
 void RequestGiving(Unit& unit, const OrderList& given) {
     const UnitOrder& order = given.front();
     const AIHold thinkers{AIHold::ForReading};  // they read what is asked for
-    if (!unit.Route) unit.Route = std::make_unique<Route>();
     OrderList wanted = GetLatestOrders(unit);
     OrderGiving(unit, wanted, given, true).Apply();
     // A player's army comes along, as on a move.

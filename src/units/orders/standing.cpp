@@ -40,7 +40,9 @@ struct Patrol {
 
     void SetPoint(const Vec3& vector) { point.SetFromVector(vector); }
     void Aim(const GlobePoint& at) {
-        if (!LeadsTo(route, at)) route.SetStraight(unit.Position, at);
+        // Not every world remembers where a way that is over has led.
+        const GlobePoint& goal = IsUnderway(unit) ? route.end : unit.Position;
+        if (!ArePointsNearlyEqual(goal, at)) route.SetStraight(unit.Position, at);
     }
     void Change(const GlobePoint& at) {
         route.SetStraight(unit.Position, at);

@@ -1,7 +1,5 @@
 #include "units/unit_copy.h"
 
-#include <mutex>
-
 #include "state/player.h"
 #include "state/units/schedule.h"
 #include "state/units/unit.h"
@@ -15,16 +13,6 @@ struct CopiedUnit {
     bool link;
 };
 std::vector<CopiedUnit> copiedUnits;
-
-void CopyWeapons(MissileList& copy, const MissileList& source) {
-    copy = source;
-    for (MissileLoadEntry& entry : copy) entry.ReservedTick = 0;
-}
-
-void CopyLastingExplosions(LastingExplosionEffects& copy, const LastingExplosionEffects& source) {
-    std::lock_guard hold(source.lock);
-    copy.list = source.list;
-}
 
 void FollowCopy(Unit*& unit) {
     if (unit) unit = unit->CopyTarget;
@@ -41,7 +29,7 @@ void FollowCopies(OrderList& orders) {
     }
 }
 
-// To the units of the source's world, until the copy is linked.
+// Of a unit that has its counterpart already. To the units of the source's world, until the copy is linked.
 void CopyReferences(Unit& copy, const Unit& source) {
     copy.Host = source.Host;
     copy.DestroyedByThisUnit = source.DestroyedByThisUnit;
@@ -68,78 +56,21 @@ void LinkCopy(Unit& copy) {
 }  // namespace
 
 Unit* CopyUnit(Unit& source) {
-    Unit* made = NewBareUnit();
+    Unit* made = NewUnitLike(source);
     Unit& copy = *made;
     source.CopyTarget = made;
     copiedUnits.push_back({&source, true});
     AttachContactSchedule(copy);
 
-    copy.UID = source.UID;
-    copy.Owner = source.Owner;
-    copy.Type = source.Type;
-    copy.MissileType = source.MissileType;
-    copy.City = source.City;
-    copy.OwnName = source.OwnName;
-
-    copy.Position = source.Position;
-    copy.HeadingNormal = source.HeadingNormal;
-    copy.TargetHeadingNormal = source.TargetHeadingNormal;
-    copy.Tilt = source.Tilt;
-    copy.SatelliteTraverseProgress = source.SatelliteTraverseProgress;
-    copy.SatelliteTraverseVector = source.SatelliteTraverseVector;
     if (source.Route) {
         copy.Route = std::make_unique<Route>();
         copy.Route->Copy(*source.Route, true);
     }
-
-    copy.power = source.power;
-    copy.RangeLeft = source.RangeLeft;
-    copy.OnMap = source.OnMap;
-    copy.Withdrawn = source.Withdrawn;
-    copy.AISuspended = source.AISuspended;
-    copy.State = source.State;
-    copy.Medium = source.Medium;
-    copy.Selected = source.Selected;
-    copy._Experience = source._Experience;
-
-    copy.ConfigUsed = source.ConfigUsed;
-    CopyWeapons(copy.Missiles, source.Missiles);
-    CopyWeapons(copy.StoredMissiles, source.StoredMissiles);
-    copy.HostedConfigs = source.HostedConfigs;
-    copy.Delays = source.Delays;
-    copy.LaunchedNuke = source.LaunchedNuke;
-    copy.IsPardoned = source.IsPardoned;
-    copy.AttackReadiness = source.AttackReadiness;
-    copy.AttackReadinessBase = source.AttackReadinessBase;
-    copy.AircraftLaunchIndex = source.AircraftLaunchIndex;
-    copy.MissileLaunchIndex = source.MissileLaunchIndex;
-    copy.InactiveTime = source.InactiveTime;
-    copy.FormationGroundCount = source.FormationGroundCount;
-    copy.FormationAirCount = source.FormationAirCount;
-    copy.FormationRadius = source.FormationRadius;
-
-    copy.PatrolEnabledBitscale = copy.RequestedPatrolBitscale = source.PatrolEnabledBitscale;
-    copy.AutoFlags = copy.RequestedAutoFlags = source.AutoFlags;
-    copy.PatrolPoints = source.PatrolPoints;
-    copy.ExcludedFromStrikePlan = source.ExcludedFromStrikePlan;
-
-    CopyReferences(copy, source);
-    copy.HostUID = source.Host ? source.Host->UID : 0;
-    copy.DestroyedByUID = source.DestroyedByThisUnit ? source.DestroyedByThisUnit->UID : 0;
-    copy.DestroyedByThisMissileType = source.DestroyedByThisMissileType;
-    copy.AttackedByNukeCutoffTime = source.AttackedByNukeCutoffTime;
-    copy.BesiegedSince = source.BesiegedSince;
-    copy.InRangeBitscale = source.InRangeBitscale;
-    copy.InRangeBitscaleAllies = source.InRangeBitscaleAllies;
-    CopyLastingExplosions(copy.AffectedByExplosion, source.AffectedByExplosion);
-
-    copy.MissileAnimationData = source.MissileAnimationData;
-    if (source.BBez) copy.BBez = std::make_unique<FlightCurve>(*source.BBez);
-
-    copy.DrawSubmergedRangesEnabled = source.DrawSubmergedRangesEnabled;
-    copy.DrawFlightRange = source.DrawFlightRange;
-    copy.DrawSafeRange = source.DrawSafeRange;
-
+    for (MissileList* weapons : {&copy.Missiles, &copy.StoredMissiles})
+        for (MissileLoadEntry& entry : *weapons) entry.ReservedTick = 0;
+    copy.RequestedPatrolBitscale = copy.PatrolEnabledBitscale;
+    copy.RequestedAutoFlags = copy.AutoFlags;
+    copy.Hosted.clear();
     for (const HostedEntry& hosted : source.Hosted)
         if (hosted.unit) copy.Hosted.push_back({CopyUnit(*hosted.unit)});
     return made;

@@ -31,8 +31,9 @@ UnitCounts TheUnitCounts;
 
 namespace {
 
-Unit* MakeUnit(WorldHalf half) {
-    Unit* unit = new (PoolAllocator<Unit>().allocate(1)) Unit;
+template <class... Source>
+Unit* MakeUnit(WorldHalf half, const Source&... source) {
+    Unit* unit = new (PoolAllocator<Unit>().allocate(1)) Unit(source...);
     unit->MadeInHeadWorld = half == WorldHalf::Head;
     TheUnitCounts.live++;
     TheUnitCounts.made++;
@@ -60,6 +61,7 @@ void ShowToOwner(Unit& unit) {
 }
 
 Unit* NewBareUnit() { return MakeUnit(CurrentWorldHalf()); }
+Unit* NewUnitLike(const Unit& source) { return MakeUnit(CurrentWorldHalf(), source); }
 
 Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp) {
     Unit* unit = MakeUnit(CurrentWorldHalf());

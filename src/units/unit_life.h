@@ -27,8 +27,9 @@ Unit* NewUnit(UnitType* type, int owner, Unit* host, const UnitSetUp& setUp = {}
 // contacts.
 Unit* ConstructMissile(MissileType* type, Unit* launcher, int launchIndex, const GlobePoint& point, Unit* target,
                        Unit* subject, const UnitOrder* order);
-void ShowToOwner(Unit& unit);  // who always knows where it is
-Unit* NewBareUnit();           // for those who fill it themselves: without id, type and contacts
+void ShowToOwner(Unit& unit);           // who always knows where it is
+Unit* NewBareUnit();                    // for those who fill it themselves: without id, type and contacts
+Unit* NewUnitLike(const Unit& source);  // with all but what is OfOneWorld
 
 // Gives up the contacts of the unit and of all that it carries.
 void ReleaseContactSchedules(Unit& unit);

@@ -754,7 +754,7 @@ void ExchangeRestOfUnits(BitExchange& form) {
         if (Unit* unit = FindUnitByUID(rest.uid); unit && !unit->MissileType) Apply(rest, *unit);
     for (const FlightRest& flight : flights)
         if (Unit* missile = FindUnitByUID(flight.uid); missile && missile->MissileType)
-            missile->BBez = std::make_unique<FlightCurve>(flight.curve);
+            missile->BBez = MakeDeep<FlightCurve>(flight.curve);
 }
 
 void ExchangePlacesSeen(BitExchange& form) {

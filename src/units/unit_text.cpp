@@ -308,8 +308,8 @@ void ExchangeRings(TextExchange& form, Unit& unit) {
 }
 
 void ExchangeCurve(TextExchange& form, Unit& unit) {
-    if (!form.Optional(unit.BBez != nullptr, "BBez ")) return;
-    if (!form.Writing()) unit.BBez = std::make_unique<FlightCurve>();
+    if (!form.Optional(bool(unit.BBez), "BBez ")) return;
+    if (!form.Writing()) unit.BBez = MakeDeep<FlightCurve>();
     for (GlobePoint& point : unit.BBez->points) {
         form.Line("% % % ", point.mapX, point.mapY, point.height);
         if (!form.Writing()) point.SetFromMapCoords(point.mapX, point.mapY);

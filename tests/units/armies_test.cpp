@@ -70,7 +70,7 @@ TEST_F(Armies, AreAllAboardBeforeTheirShipSailsOn) {
     const std::vector<Unit*> army = Raise(3, Near("Algiers", 0, 20));
     Unit& straggler = Add("Tank", LocalPlayer, Near("Algiers", 0, 120));
     GiveOrder(straggler, InitUnitOrder(otFollow, straggler.Position, army[0]), true);
-    ASSERT_TRUE(Play([&] { return straggler.Group; }, 100));
+    ASSERT_TRUE(Play([&] { return straggler.Group != nullptr; }, 100));
     Route route;
     GiveOrderToUnitOrHost(ship, BuildOrderAtCursor(ship, army[0]->Position, CommandMove, army[0], route, {}), true);
     UnitOrder further = InitMoveOrder(Near("Algiers", 0, -380));

@@ -288,7 +288,7 @@ TEST_F(Combat, ABlastFindsTheSameUnitsWhileAllStandStill) {
                 (unit->MissileType ? shotDown : hit) += unit->power < power;
                 hidden += bool(unit->ForceHideNextTurn);
                 unit->power = power;
-                unit->ForceHideNextTurn = {};
+                unit->ForceHideNextTurn = PlayerSet();
             }
             return outcome;
         };

@@ -6,5 +6,5 @@
 AIPlan::AIPlan(AIStrategy& strategy, const AIGroupComposition* composition, int planType)
     : Strategy(&strategy), Player(strategy.player), Composition(composition), plan_type(planType) {}
 
-AIPlan* GetPlan(const Unit& unit) { return static_cast<AIPlan*>(unit.AIGroup); }
+AIPlan* GetPlan(const Unit& unit) { return unit.AIGroup; }
 void SetPlan(Unit& unit, AIPlan* plan) { unit.AIGroup = plan; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <mutex>
 
 #include "core/memory/slim_vector.h"
 #include "core/threads/locks.h"
@@ -19,6 +20,13 @@ struct LastingExplosionEffect {
 
 // Only the thread whose turn it is with a unit's world changes its list, others read it: hold the lock for both.
 struct LastingExplosionEffects {
+    LastingExplosionEffects() = default;
+    LastingExplosionEffects(const LastingExplosionEffects& other) {
+        std::lock_guard hold(other.lock);
+        list = other.list;
+    }
+    LastingExplosionEffects& operator=(LastingExplosionEffects&&) = default;
+
     mutable SpinLock lock;
     SlimVector<LastingExplosionEffect> list;
 };

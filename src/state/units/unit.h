@@ -10,6 +10,7 @@
 #include "core/geometry/globe.h"
 #include "core/memory/by_player.h"
 #include "core/memory/deep_ptr.h"
+#include "core/memory/of_one_world.h"
 #include "core/memory/player_set.h"
 #include "core/memory/slim_vector.h"
 #include "core/text/pooled_string.h"
@@ -26,6 +27,7 @@
 #include "state/units/schedule.h"
 #include "state/units/unit_visibility.h"
 
+struct AIPlan;
 struct City;
 struct CoverageEntry;
 struct MissileAnimationData;
@@ -151,20 +153,20 @@ struct UnitPlaceCache {
 };
 
 // Everything that acts in a world: units on land, at sea, in the air and in orbit, missiles in flight, and the objects
-// that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID.
-// What each tick reads of every unit stands in front, in the order in which the tick comes to it.
+// that stand for cities. It belongs to one world; its copy in another world is another Unit with the same UID, which
+// has all that isn't OfOneWorld. What each tick reads of every unit stands in front, in the order in which the tick
+// comes to it.
 struct alignas(64) Unit {
     Unit() = default;
-    Unit(const Unit&) = delete;
-    Unit& operator=(const Unit&) = delete;
-    Unit& operator=(Unit&&) = default;  // for a stand-in that becomes the unit
+    explicit Unit(const Unit&) = default;  // for CopyUnit, which leads it to the other copies
+    Unit& operator=(Unit&&) = default;     // for a stand-in that becomes the unit
 
     uint32_t UID = 0;
     float power = 0;    // hit points: alive above 0, -1 once destroyed
     bool OnMap = true;  // false inside a host, in the reserve and after destruction
     bool Withdrawn = false;
-    uint8_t State = 0;      // bit 0 chooses the attack situation
-    uint8_t KillFlags = 0;  // an end that was ordered and what it is due to do, see KillFlag
+    uint8_t State = 0;              // bit 0 chooses the attack situation
+    OfOneWorld<uint8_t> KillFlags;  // an end that was ordered and what it is due to do, see KillFlag
     int32_t Owner = -1;
     UnitType* Type = nullptr;              // of a missile: the companion type
     ::MissileType* MissileType = nullptr;  // set for missiles alone
@@ -175,25 +177,25 @@ struct alignas(64) Unit {
     bool MayBeMisjudged = true;
     // Players who may see it or know where it was: the others' records need not be read. LearnsOf adds one.
     SlimPlayerSet KnownTo = SlimPlayerSet::Everybody;
-    uint8_t TargetedCount = 0;
+    OfOneWorld<uint8_t> TargetedCount;
     uint8_t EngageCountdown = 0;
     uint8_t PatrolCountdown = 0;
     bool CarriesFollowers = true;  // as its guests were tidied
     // While the head world carries out its orders: only friends are near it.
     bool IsAmongFriends = false;
-    uint32_t GuestsTidiedAt = 0;  // the count of guests' changes then, see NoteGuestChange
+    OfOneWorld<uint32_t> GuestsTidiedAt;  // the count of guests' changes then, see NoteGuestChange
 
-    std::unique_ptr<::ContactSchedule> ContactSchedule;  // in the head world
-    ::ContactSubject* ContactSubject = nullptr;          // while it has a schedule
+    OfOneWorld<std::unique_ptr<::ContactSchedule>> ContactSchedule;  // in the head world
+    OfOneWorld<::ContactSubject*> ContactSubject;                    // while it has a schedule
     OrderList CurrentOrder;
-    std::unique_ptr<::Route> Route;
+    OfOneWorld<std::unique_ptr<::Route>> Route;
     Unit* Host = nullptr;  // who carries it; of a missile: who launched it
 
     // Of most objects that stand for cities a tick reads this line alone.
     UnitRefList PotentialBlockers;  // troops near enough to take it, to hold it, or to bar its way
     int64_t BesiegedSince = -1;     // the tick of the siege's begin
     LastingExplosionEffects AffectedByExplosion;
-    int32_t NotifyFlags = 0;
+    OfOneWorld<int32_t> NotifyFlags;
     bool MayBeAwaited = true;  // in the reference world: somebody waits for it to show up again
     uint8_t PatrolEnabledBitscale = 0;
     uint8_t AutoFlags = AllAutoFlags;
@@ -206,7 +208,7 @@ struct alignas(64) Unit {
     Vec3 TargetHeadingNormal{0, 0, 1};
     float AttackReadiness = 0;
     float AttackReadinessBase = 0;  // as it was when the unit's step began
-    UnitGroup* Group = nullptr;
+    OfOneWorld<UnitGroup*> Group;
     HostedList Hosted;           // sorted by UID but for those put in front while they boarded
     UnitRefList LaunchedHosted;  // away, but at home here
     PatrolPointList PatrolPoints;
@@ -214,14 +216,13 @@ struct alignas(64) Unit {
     // Of most units that stand still a tick reads no further.
     mutable UnitPlaceCache Place;
     DeepPtr<::MissileAnimationData> MissileAnimationData;  // of a missile that leaves its launcher
-    std::unique_ptr<FlightCurve> BBez;                     // of a ballistic one
 
     // What others ask of it.
     ::City* City = nullptr;  // set for the objects that stand for cities
     mutable OwnerMemory Territory;
     // For whom it is shown or hidden in the next visibility pass.
-    PlayerSet ForceRevealNextTurn;
-    PlayerSet ForceHideNextTurn;
+    OfOneWorld<PlayerSet> ForceRevealNextTurn;
+    OfOneWorld<PlayerSet> ForceHideNextTurn;
     MissileList Missiles;  // ready to launch
     WeaponConfig* ConfigUsed = nullptr;
     mutable Relaxed<bool> Armed = false;  // the last answer to whether the unit has a usable weapon
@@ -233,16 +234,17 @@ struct alignas(64) Unit {
     uint8_t RequestedPatrolBitscale = 0;        // as the interface shows it until the applied value arrives
     uint8_t RequestedAutoFlags = AllAutoFlags;  // likewise
     MissileList StoredMissiles;
-    UnitTypeCountList PendingHostedRequests;  // asked for from the reserve; they count against the capacity
+    OfOneWorld<UnitTypeCountList> PendingHostedRequests;  // asked for from the reserve; they count against the capacity
     std::vector<GuestConfig> HostedConfigs;
-    WeaponConfig* ChosenConfig = nullptr;  // the player's choice, kept when ConfigUsed changes by itself
+    OfOneWorld<WeaponConfig*> ChosenConfig;  // the player's choice, kept when ConfigUsed changes by itself
     bool LaunchedNuke = false;
     // Of a missile: who is struck wasn't meant, or joined or got the land since. Neither sent nor stored.
     bool IsPardoned = false;
     uint16_t AircraftLaunchIndex = 0;
     uint16_t MissileLaunchIndex = 0;
     int32_t AttackedByNukeCutoffTime = -1;
-    DeepPtr<Trail> Trajectory;  // of a missile in flight
+    DeepPtr<FlightCurve> BBez;              // of a ballistic missile
+    OfOneWorld<DeepPtr<Trail>> Trajectory;  // of a missile in flight
 
     float SatelliteTraverseProgress = 0;
     Vec3 SatelliteTraverseVector{0, 0, 1};
@@ -255,32 +257,32 @@ struct alignas(64) Unit {
 
     Unit* DestroyedByThisUnit = nullptr;
     ::MissileType* DestroyedByThisMissileType = nullptr;
-    // Name the two while a world is being read or copied.
+    // Name the two while a world is being read.
     uint32_t HostUID = 0;
     uint32_t DestroyedByUID = 0;
-    Unit* CopyTarget = nullptr;  // while a world is being copied, this unit's copy
+    OfOneWorld<Unit*> CopyTarget;  // while a world is being copied, this unit's copy
     bool MadeInHeadWorld = false;
 
     bool AISuspended = false;
     uint8_t ExcludedFromStrikePlan = 0;  // bits 0 to 4: plans that must not use the unit
-    void* AIGroup = nullptr;             // the computer player's force group that holds the unit
-    DeepPtr<UnitWarPlanState> WarPlanState;
+    OfOneWorld<AIPlan*> AIGroup;         // the computer player's force group that holds the unit
+    OfOneWorld<DeepPtr<UnitWarPlanState>> WarPlanState;
 
-    DeepPtr<std::vector<CoverageEntry>> Coverage;  // of the local player's coverage checks
+    OfOneWorld<DeepPtr<std::vector<CoverageEntry>>> Coverage;  // of the local player's coverage checks
     // Bit n: a shooter with checked missile type n has the unit in range.
     int32_t InRangeBitscale = 0;        // enemies
     int32_t InRangeBitscaleAllies = 0;  // own and allied ones
 
     // What players see and ask for.
     PooledString OwnName;
-    std::optional<OrderList> PendingOrders;  // asked for but not yet confirmed; empty for a stop
-    OrderList DoneOrders;                    // in the head world, of late; `created` says when
-    std::list<::Route> QueuedRoutes;         // for display: from one order's point to the next
-    std::unique_ptr<::RangeDisplays> RangeDisplays;
+    OfOneWorld<std::optional<OrderList>> PendingOrders;  // asked for but not yet confirmed; empty for a stop
+    OfOneWorld<OrderList> DoneOrders;                    // in the head world, of late; `created` says when
+    OfOneWorld<std::list<::Route>> QueuedRoutes;         // for display: from one order's point to the next
+    OfOneWorld<std::unique_ptr<::RangeDisplays>> RangeDisplays;
     bool DrawFlightRange = true;
     bool DrawSafeRange = true;
     bool DrawSubmergedRangesEnabled = false;
     bool Selected = false;
-    UnitDrawState DrawState;
-    DeepPtr<::ModelInstance> ModelInstance;  // made when the unit is first drawn
+    OfOneWorld<UnitDrawState> DrawState;
+    OfOneWorld<DeepPtr<::ModelInstance>> ModelInstance;  // made when the unit is first drawn
 };

@@ -425,7 +425,7 @@ class Engagement {
             if (node.unit) Fetch(node.unit->ContactSubject);
         for (const UnitRefNode& node : unit.LastAttacked) {
             if (!node.unit || !node.unit->ContactSchedule || !IsOperational(*node.unit)) continue;
-            sought.push_back(node.unit->ContactSubject);
+            sought.emplace_back(node.unit->ContactSubject);
             bits.set(bitOf(sought.back()));
         }
         std::vector<char> isInRange(sought.size());

@@ -470,7 +470,7 @@ bool IsBeyondFuel(const Unit& a, const Unit& b, double time) {
 // What a full look saw stands until something comes up.
 static void EndLook(Unit& target, const ContactSnapshot& snapshot) {
     ContactSchedule& schedule = *target.ContactSchedule;
-    target.ForceRevealNextTurn = target.ForceHideNextTurn = {};
+    target.ForceRevealNextTurn = target.ForceHideNextTurn = PlayerSet();
     schedule.isSettled = !snapshot.tellsMore && !snapshot.hiddenFrom && !schedule.RescanRequested;
     target.MayBeMisjudged = true;
     if (!schedule.isSettled) return;
@@ -527,7 +527,7 @@ ContactNews LookAtContacts(Unit& target, ContactField& field) {
     RevealToLandlords(target);
     const bool staysAsSeen = StaysAsSeen(target, field);
     if (staysAsSeen && !(schedule.asksForCoverage && IsLookDue(schedule, CoverageContacts, field))) {
-        if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = {};
+        if (target.ForceRevealNextTurn) target.ForceRevealNextTurn = PlayerSet();
         return nullptr;
     }
     ContactSnapshot snapshot(target);

@@ -87,9 +87,9 @@ class FlightStep {
 
     void StartCurve(const GlobePoint& from) {
         const float top = GetProjectedValue(type, MaxElevationProperty, missile.Owner);
-        missile.BBez = std::make_unique<FlightCurve>(
-            type.FreeFalling ? InitStraightFlightCurve(missile.Position, order.point)
-                             : InitLoftedFlightCurve(from, missile.Position, top, order.point));
+        missile.BBez =
+            MakeDeep<FlightCurve>(type.FreeFalling ? InitStraightFlightCurve(missile.Position, order.point)
+                                                   : InitLoftedFlightCurve(from, missile.Position, top, order.point));
     }
 
     void FollowTarget() {

@@ -100,6 +100,10 @@ NetPeer* FindPeerOfSlot(int slot) {
     return slot < 0 ? nullptr : FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot; });
 }
 
+NetPeer* FindPeerOfSide(int side) {
+    return side < 0 ? nullptr : FindAnyPeer([&](const NetPeer& peer) { return peer.KnownSlot() == side; });
+}
+
 bool IdentifySender(int id, uint64_t peerId, MessageSender& sender) {
     NetPeer* peer = FindConnectedPeer(peerId);
     sender = {.peerId = peerId, .slot = peer ? peer->slot : -1, .remote = true};
@@ -128,8 +132,7 @@ void MarkPeerLagging(uint64_t peerId, bool lagging) {
 }
 
 int GetSlotBaseRating(int slot) {
-    const NetPeer* peer =
-        FindAnyPeer([&](const NetPeer& peer) { return peer.slot == slot || peer.secondSlot == slot; });
+    const NetPeer* peer = FindPeerOfSide(slot);
     return peer ? peer->baseRating : -1;
 }
 

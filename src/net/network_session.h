@@ -178,6 +178,7 @@ NetPeer* FindHostPeer();
 NetPeer* FindConnectedPeer(uint64_t peerId);
 NetPeer* FindPeerById(uint64_t peerId);  // also among those that left
 NetPeer* FindPeerOfSlot(int slot);       // likewise
+NetPeer* FindPeerOfSide(int side);       // likewise, and who has given it up
 // Where the message came from, by what this process knows of it. False: nobody whose messages count.
 struct MessageSender;
 bool IdentifySender(int id, uint64_t peerId, MessageSender& sender);

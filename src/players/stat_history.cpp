@@ -67,6 +67,11 @@ int32_t GetPopulationPercentage(int player) {
     return reference < 1 ? 1 : Round(static_cast<double>(GetPopulation(player)) * 100 / reference);
 }
 
+// Where a nation left the war, its last figures stand a second time.
+bool HasEnded(const std::vector<HistoryPoint>& history) {
+    return history.size() > 1 && history.end()[-2].value == history.back().value;
+}
+
 void NoteFigures(int player, const UnitTotals& units) {
     Player& record = PlayerTable[player];
     const std::array<int32_t, Player::HistorySeries> values = {
@@ -82,18 +87,15 @@ void NoteFigures(int player, const UnitTotals& units) {
     };
     for (int series = 0; series < Player::HistorySeries; series++) {
         std::vector<HistoryPoint>& history = record.History[series];
+        if (HasEnded(history)) history.pop_back();
         if (history.empty() || history.back().value != values[series])
             history.push_back({CurrentWorldTick(), values[series]});
     }
 }
 
-// Where a nation gave up, its last figures stand a second time.
 void EndHistories(Player& nation) {
-    for (std::vector<HistoryPoint>& history : nation.History) {
-        const size_t count = history.size();
-        if (count == 1 || (count > 1 && history[count - 2].value != history.back().value))
-            history.push_back({CurrentWorldTick(), history.back().value});
-    }
+    for (std::vector<HistoryPoint>& history : nation.History)
+        if (!history.empty() && !HasEnded(history)) history.push_back({CurrentWorldTick(), history.back().value});
 }
 
 }  // namespace
@@ -104,6 +106,6 @@ void UpdateStatHistories() {
     for (int player = 0; player < PlayerCount; player++)
         if (PlayerTable[player].Active)
             NoteFigures(player, units[player]);
-        else if (PlayerTable[player].SurrenderTick != -1)
+        else
             EndHistories(PlayerTable[player]);
 }

@@ -175,4 +175,12 @@ TEST_F(PlayerState, HistoriesNoteChanges) {
     const std::vector<HistoryPoint>& score = PlayerTable[0].History[1];
     ASSERT_EQ(score.size(), 2u);
     EXPECT_TRUE(score[1].tick == 60 && score[1].value == 7 && PlayerTable[0].History[3].size() == 1);
+
+    // A second time he is gone for good.
+    for (const auto& [tick, active] : {std::pair(70, false), {80, true}, {90, false}, {100, false}}) {
+        world.tick = tick;
+        PlayerTable[0].Active = active;
+        UpdateStatHistories();
+    }
+    EXPECT_TRUE(score.size() == 3 && score[2].tick == 90 && score[2].value == 7) << "his curve ends there";
 }

@@ -34,7 +34,7 @@ bool WasFoughtOut() {
 
 int CountNations() {
     int count = 0;
-    for (int player = 0; player < PlayerCount; player++) count += TookPart(player) || FindPeerOfSlot(player);
+    for (int player = 0; player < PlayerCount; player++) count += TookPart(player);
     return count;
 }
 

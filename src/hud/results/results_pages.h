@@ -16,5 +16,5 @@ std::string FormatChartValue(int tab, int value);
 void DrawDestroyedCities(ResultsScreen& results, const Box& area);
 std::vector<const City*> SortCityStatistics(PlayerSet players, CityOrder order, bool struckOnly);
 
-bool TookPart(int player);  // also who has given up
+bool TookPart(int player);  // also who has given up or left
 void DrawResultsTitle(std::string_view title, int size);

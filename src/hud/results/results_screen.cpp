@@ -119,7 +119,7 @@ std::string TellLosses(int player) {
 }
 
 std::string TellRating(int player) {
-    const NetPeer* peer = FindPeerOfSlot(player);
+    const NetPeer* peer = FindPeerOfSide(player);
     if (!peer) return "";
     return FormatText("%d (%+d)", peer->rating + ShownRatingBase, peer->rating - peer->baseRating);
 }
@@ -224,7 +224,7 @@ void Evaluate() {
 
 }  // namespace
 
-bool TookPart(int player) { return PlayerTable[player].Active || PlayerTable[player].SurrenderTick >= 0; }
+bool TookPart(int player) { return PlayerTable[player].SurrenderTick >= 0 || !PlayerTable[player].History[0].empty(); }
 
 void DrawResultsTitle(std::string_view title, int size) {
     Write(ScreenWidth() / 2, Sy(100), title, size, PaletteTitle, Centre);

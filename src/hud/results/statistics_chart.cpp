@@ -61,7 +61,7 @@ std::optional<int> GetValueAt(const History& history, int64_t tick) {
     return after == history.begin() ? std::nullopt : std::optional(after[-1].value);
 }
 
-// The curves of a nation that gave up end there.
+// The curves of a nation that left the war end there.
 int64_t GetLastTick(int player, int series) {
     const Player& nation = PlayerTable[player];
     return nation.Active || nation.History[series].empty() ? displayWorld->tick + 1

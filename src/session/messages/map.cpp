@@ -4,6 +4,7 @@
 #include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
+#include "players/economy/statistics.h"
 #include "players/land/ownership_jobs.h"
 #include "seams/turns.h"
 #include "session/head_world.h"
@@ -31,6 +32,7 @@ void PrepareNewOwners::Apply() {
 
 void SwitchToNewOwners::Apply() {
     ApplyOwnershipJob();
+    if (GetCurrentWorld()->gameOver) UpdatePlayerStatistics();  // no tick does it any more
     if (!headWorld) return;
     HeadWorldScope scope;
     ResetOccupationContacts();  // cities have other enemies now

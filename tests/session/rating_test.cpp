@@ -3,6 +3,7 @@
 #include "net/messages/ratings.h"
 #include "net/own_account.h"
 #include "remote_wire.h"
+#include "session/peers.h"
 
 namespace {
 
@@ -108,6 +109,22 @@ TEST(Rating, AHostChangesItNoFurtherByCuttingThePlayerOff) {
     }
     EXPECT_EQ(ThisAccount.rating, 375);
     ThisAccount.rating = ThisAccount.games = 0;
+}
+
+TEST(Rating, WhoIsLeftAtTheEndLosesNothingToOneWhoRanAway) {
+    HeadlessGame game;
+    ConnectWire(0, 1);
+    GetSessionSetup().RatedMatch = true;
+    for (NetPeer& peer : Session.connectedPeers) peer.baseRating = 100;
+    PlayerTable[1].Score = 5000;
+    HandlePeerDeparture(WirePeer, false);
+    for (float pollution : {0.2f, 1.0f}) {
+        CurrentMap->GlobalPollution = pollution;
+        for (int frame = 0; frame < 20; frame++) HeadlessGame::Frame();
+        EXPECT_EQ(FindPeerById(WirePeer)->rating, 94) << "a defeat";
+    }
+    EXPECT_TRUE(Session.RatingResultsSent);
+    EXPECT_EQ(FindConnectedPeer(WireHost)->rating, 100);
 }
 
 }  // namespace

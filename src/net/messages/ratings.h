@@ -50,7 +50,7 @@ struct ShownRating {
 int ComputeRating(int slot, bool provisional);
 // Host: works out all ratings and tells everybody; the provisional ones early in a game, the final ones at its end.
 void SendRatingUpdates(bool provisional);
-void SendLastPlayersRating();  // host: of whoever is left when a rated game is ended before it is decided
+void SendLastPlayersRating();  // host: of the only one left, who never loses
 void AnnounceOwnRating(int rating);
 void PublishOwnRating();  // when the session holds a newer one than the account
 

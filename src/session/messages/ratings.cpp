@@ -115,6 +115,8 @@ void SendRatingResult(NetPeer& peer, int rating, int games) {
     TakeRatingResult(peer, rating, games);
 }
 
+bool LeadsASide(const NetPeer& peer) { return peer.slot != -1; }
+
 void SendRatingFlags() { Tell(RatingFlags{Session.RatedGame, Session.RatingResultsSent}); }
 
 constexpr MessageKind RatingKinds[] = {
@@ -148,9 +150,7 @@ void ShownRating::Answer(const MessageSender& sender) {
 }
 
 int ComputeRating(int slot, bool provisional) {
-    const NetPeer* own = nullptr;
-    for (const NetPeer* peer : AllPeers())
-        if (slot != -1 && peer->KnownSlot() == slot) own = peer;
+    const NetPeer* own = FindPeerOfSide(slot);
     if (!own) return -1;
     const GameParameters& setup = GetSessionSetup();
     const PlayedField field;
@@ -172,6 +172,7 @@ int ComputeRating(int slot, bool provisional) {
 
 void SendRatingUpdates(bool provisional) {
     if (!Session.isHost || !Session.layer) return;
+    if (!provisional && std::ranges::count_if(Session.connectedPeers, LeadsASide) == 1) return SendLastPlayersRating();
     (provisional ? Session.RatedGame : Session.RatingResultsSent) = true;
     bool countsAsPlayed = provisional && GetSessionSetup().RatedMatch;
     for (NetPeer* peer : AllPeers())
@@ -182,7 +183,7 @@ void SendRatingUpdates(bool provisional) {
 
 void SendLastPlayersRating() {
     if (Session.RatingResultsSent || !Session.RatedGame) return;
-    auto last = std::ranges::find_if(Session.connectedPeers, [](const NetPeer& peer) { return peer.slot != -1; });
+    auto last = std::ranges::find_if(Session.connectedPeers, LeadsASide);
     if (last != Session.connectedPeers.end())
         SendRatingResult(*last, std::max(ComputeRating(last->slot, false), last->baseRating), last->gamesCount);
     Session.RatingResultsSent = true;

@@ -90,15 +90,16 @@ void IndexDueMessages(TickKey key) {
 }
 
 // The first one that hasn't been applied. A host may take somebody in and send him out again in one step, which comes
-// before the guest's own: then how he came aboard is told first.
-DueIndex::Entry* FindDueMessage(const Unit& unit) {
+// before the guest's own: then how he came aboard is told first. A false host may let units leave each other.
+DueIndex::Entry* FindDueMessage(const Unit& unit, int nesting = 0) {
+    constexpr int DeepestNesting = 8;  // of guests in guests
     if (!Due.mayHave[Due.BitOf(&unit)]) return nullptr;
     auto entry = std::ranges::lower_bound(Due.entries, &unit, {}, &DueIndex::Entry::unit);
     while (entry != Due.entries.end() && entry->unit == &unit && entry->place == Queue.end()) ++entry;
     if (entry == Due.entries.end() || entry->unit != &unit) return nullptr;
-    if (entry->place->id == ID_UNIT_LEAVE_HOST) {
+    if (entry->place->id == ID_UNIT_LEAVE_HOST && nesting < DeepestNesting) {
         const Unit& guest = *static_cast<const HeardRecord<GuestLeaves>&>(*entry->place->message).message.guest;
-        DueIndex::Entry* before = guest.OnMap ? FindDueMessage(guest) : nullptr;
+        DueIndex::Entry* before = guest.OnMap ? FindDueMessage(guest, nesting + 1) : nullptr;
         if (before) return before;
     }
     return &*entry;

@@ -10,6 +10,7 @@
 #include "net/messages/player_settings.h"
 #include "net/messages/reconnect.h"
 #include "net/messages/unit_settings.h"
+#include "net/messages/unit_states.h"
 #include "own_loopback.h"
 #include "players/economy/production.h"
 #include "players/offers.h"
@@ -515,6 +516,24 @@ TEST_F(PeerRequests, AHostCannotTieAUnitToItself) {
     Session.AllowedTick = referenceWorld->tick + 100;
     ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
     EXPECT_FALSE(tank->Host);
+}
+
+TEST_F(PeerRequests, UnitsThatLeaveEachOtherHoldNoGuestUp) {
+    Unit* const tanks[] = {NewUnit(&Tank(), 1, nullptr), NewUnit(&Tank(), 1, nullptr)};
+    for (Unit* tank : tanks) {
+        tank->Position = OwnCity().Position;
+        tank->OnMap = true;
+        referenceWorld->units.push_back({tank, 0});
+        HashUnit(*referenceWorld, tank);
+    }
+    ConnectWire(0, 1, true);
+    delete std::exchange(headWorld, nullptr);
+    for (const auto& [host, guest] : {std::pair(0, 1), {1, 0}})
+        Receive(Encode(GuestLeaves{tanks[host], tanks[guest], tanks[guest]->Position},
+                       MakeTickKey(referenceWorld->tick + 1, true)),
+                WireHost);
+    Session.AllowedTick = referenceWorld->tick + 100;
+    ASSERT_NO_FATAL_FAILURE(ExpectGameGoesOn());
 }
 
 TEST_F(PeerRequests, AGuestEndsAPatrol) {

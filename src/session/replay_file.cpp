@@ -15,6 +15,7 @@
 #include "session/game_end.h"
 #include "session/game_modes.h"
 #include "session/loading.h"
+#include "session/peers.h"
 #include "session/replay.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
@@ -190,6 +191,14 @@ const char* UnpackStart(const Header& header) {
     return StartFiles[0];
 }
 
+// The file has the names that the game showed: "Anna (Gallia)".
+void NameLeaders(const ReplayHead& replay) {
+    for (int i = 0; i < PlayerCount; i++) {
+        const std::string &name = replay.names[i], nation = " (" + PlayerTable[i].ResolvedName + ")";
+        if (name.ends_with(nation)) GiveSlotToHuman(i, name.substr(0, name.size() - nation.size()).c_str());
+    }
+}
+
 }  // namespace
 
 // The messages stay where they are for as long as the recorder lives, and how the game began doesn't change. The list
@@ -300,6 +309,7 @@ bool LoadReplay(const char* path) {
     GameEndState = GameInProgress;
     Session.replayRecorder.reset();
     Session.replayPlayer = replay;
+    NameLeaders(*replay);
     replay->nextTick = referenceWorld->tick;
     replay->TakeSeekPoint();
     return true;

@@ -21,6 +21,7 @@
 #include "net/messages/ratings.h"
 #include "net/network_session.h"
 #include "online/hosted_game.h"
+#include "online/leaderboard.h"
 #include "online/lobby_browser.h"
 #include "online/online_screens.h"
 #include "online/online_service.h"
@@ -261,6 +262,7 @@ void PlayNetworkGame() {
     } else {
         ForgetLastGame();  // a rejoin was broken off
     }
+    RefreshLeaderboard();
     ReturnToMainPage();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <netinet/in.h>
 #include <poll.h>
 #include <set>
 
@@ -9,7 +10,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr uint16_t FirstPort = 28810, PortCount = 32;
 constexpr LanClock::duration Rounds[] = {100ms, 100ms, 400ms};  // a datagram may get lost, or take its time
 constexpr size_t MostAnswers = 2048, MostAnswersOfAMachine = 256;
 
@@ -43,6 +43,13 @@ class Budget {
     LanClock::time_point m_end;
 };
 
+Socket OpenInRange() {
+    Socket socket;
+    for (uint16_t port = FirstLanPort; port < FirstLanPort + LanPortCount && !socket; port++)
+        socket = Socket::OpenDatagrams(port);
+    return socket;
+}
+
 void AnswerQuestions(const Socket& socket, const Waker& stop, LanService service, const LanBeacon::Answers& answers) {
     for (Budget budget;;) {
         pollfd waits[] = {{socket.Descriptor(), POLLIN, 0}, {stop.Descriptor(), POLLIN, 0}};
@@ -62,9 +69,7 @@ void AnswerQuestions(const Socket& socket, const Waker& stop, LanService service
 
 }  // namespace
 
-LanBeacon::LanBeacon(LanService service, Answers answers) {
-    for (uint16_t port = FirstPort; port < FirstPort + PortCount && !m_socket; port++)
-        m_socket = Socket::OpenDatagrams(port);
+LanBeacon::LanBeacon(LanService service, Answers answers) : m_socket(OpenInRange()) {
     if (m_socket) m_thread = std::thread(AnswerQuestions, std::cref(m_socket), std::cref(m_stop), service, answers);
 }
 
@@ -75,15 +80,16 @@ LanBeacon::~LanBeacon() {
 
 std::vector<LanAnswer> AskLan(LanService service, std::string_view wish) {
     std::vector<LanAnswer> answers;
-    Socket socket = Socket::OpenDatagrams(0);
+    Socket socket = OpenInRange();  // a firewall takes the answers for unasked
+    if (!socket) socket = Socket::OpenDatagrams(0);
     const std::string head = AnswerHead(service);
     std::set<std::string> seen;
     std::map<uint32_t, size_t> counts;  // of each machine
     for (const LanClock::duration time : Rounds) {
         if (!socket) break;
-        for (uint32_t host : ListLanBroadcastHosts())
-            for (uint16_t port = FirstPort; port < FirstPort + PortCount; port++)
-                socket.SendDatagram({host, port}, Question(service).append(wish));
+        for (uint32_t own : ListOwnHosts())  // out of each network; the neighbours' masks may be others
+            for (uint16_t port = FirstLanPort; port < FirstLanPort + LanPortCount; port++)
+                socket.SendDatagram({INADDR_BROADCAST, port}, Question(service).append(wish), own);
         for (auto end = LanClock::now() + time; LanClock::now() < end && answers.size() < MostAnswers;) {
             pollfd wait{socket.Descriptor(), POLLIN, 0};
             poll(&wait, 1, 25);

@@ -443,10 +443,10 @@ void LanLobby::Service::Leave(Connection& connection) {
     connection.link.Close();
 }
 
+// Where the whole range is taken, any port does.
 void LanLobby::Service::OpenDoor() {
-    constexpr int MostTries = 16;  // somebody may have the port for datagrams
-    for (int i = 0; i < MostTries && !m_datagrams; i++) {
-        m_listener = Socket::Listen();
+    for (uint16_t i = 0; i < 2 * LanPortCount && !m_datagrams; i++) {  // somebody may have the port for datagrams
+        m_listener = Socket::Listen(i < LanPortCount ? FirstLanPort + i : 0);
         if (m_listener) m_datagrams = Socket::OpenDatagrams(m_listener.Port());
     }
 }

@@ -75,7 +75,6 @@ struct Subnet {
     uint32_t host, mask;
 
     bool Holds(uint32_t other) const { return ((host ^ other) & mask) == 0; }
-    uint32_t Broadcast() const { return host | ~mask; }  // the system's own word for it may never have been set
 };
 
 // Those in which this machine reaches its neighbours without a router.
@@ -104,13 +103,6 @@ bool LanAddress::IsLocalNetwork() const {
 
 void ConfineLanToLoopback(const char* address) { ConfinedHost() = ParseLoopback(address); }
 
-std::vector<uint32_t> ListLanBroadcastHosts() {
-    if (ConfinedHost()) return {ConfinedHost()};
-    std::vector<uint32_t> hosts{INADDR_LOOPBACK};
-    for (const Subnet& subnet : ListOwnSubnets()) hosts.push_back(subnet.Broadcast());
-    return hosts;
-}
-
 std::vector<uint32_t> ListOwnHosts() {
     if (ConfinedHost()) return {ConfinedHost()};
     std::vector<uint32_t> hosts{INADDR_LOOPBACK};
@@ -122,8 +114,8 @@ Socket::~Socket() {
     if (m_descriptor >= 0) close(m_descriptor);
 }
 
-Socket Socket::Listen() {
-    Socket listener = OpenBound(SOCK_STREAM, 0);
+Socket Socket::Listen(uint16_t port) {
+    Socket listener = OpenBound(SOCK_STREAM, port);
     return listener && listen(listener.m_descriptor, SOMAXCONN) == 0 ? std::move(listener) : Socket();
 }
 

@@ -12,6 +12,9 @@
 
 using LanClock = std::chrono::steady_clock;
 
+// What comes unasked comes to these, so that a firewall can let it in.
+constexpr uint16_t FirstLanPort = 28810, LanPortCount = 32;
+
 struct LanAddress {
     uint32_t host = 0;  // IPv4, in the machine's byte order
     uint16_t port = 0;
@@ -23,8 +26,6 @@ struct LanAddress {
 // From now on the program listens at this loopback address alone and sends to no other. The environment variable
 // GLOBALWAR_LOOPBACK does the same from the start. A text that names no loopback address counts as 127.0.0.1.
 void ConfineLanToLoopback(const char* address);
-// Where a question to everybody goes: this machine and the broadcast address of each of its networks.
-std::vector<uint32_t> ListLanBroadcastHosts();
 std::vector<uint32_t> ListOwnHosts();  // the addresses at which neighbours can see this machine
 
 class Socket {
@@ -39,7 +40,7 @@ class Socket {
     ~Socket();
 
     // Port 0: any that is free. A socket that can't be made is false.
-    static Socket Listen();
+    static Socket Listen(uint16_t port = 0);
     static Socket Connect(LanAddress address);
     static Socket OpenDatagrams(uint16_t port);
     Socket Accept(LanAddress& from) const;

@@ -75,6 +75,14 @@ TEST_F(Lobby, IsFoundWithItsDataAndCarriesMessagesOfAnySizeInOrder) {
     ExpectEvent(*other, LobbyEvent::MemberLeft, ben.Id());
 }
 
+TEST_F(Lobby, WhatComesUnaskedThroughAFirewallComesToTheNamedPorts) {
+    const Socket neighbour = Socket::OpenDatagrams(28841);
+    const uint16_t door = Find().address.port;
+    LanAddress asker;
+    ASSERT_TRUE(neighbour.ReceiveDatagram(asker));
+    for (uint16_t port : {door, asker.port}) EXPECT_TRUE(port >= 28810 && port <= 28841) << port;
+}
+
 TEST_F(Lobby, PassesToTheOldestMemberWhoThenReachesTheOthers) {
     owner->SetData("STATUS", "3");
     LobbyListing listing = Find();

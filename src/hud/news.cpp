@@ -4,12 +4,14 @@
 #include <utility>
 #include <vector>
 
+#include "core/hotkeys.h"
 #include "core/text/language.h"
 #include "core/text/text_format.h"
 #include "core/ui_clock.h"
 #include "graph/fonts.h"
 #include "hud/hud_parts.h"
 #include "session/journal/log.h"
+#include "session/view/game_keys.h"
 #include "warplan/view/plan_editing.h"
 
 using namespace hudkit;
@@ -34,7 +36,8 @@ std::vector<News> All;  // in the order in which they are shown
 std::string GetText(const News& news) {
     constexpr int PausedText = 3675;
     if (!news.entry) return news.count > 1 ? FormatText("%s  x%d", news.text, news.count) : news.text;
-    return news.explainsPause ? FormatText(GetUIString(PausedText), news.entry->text) : news.entry->text;
+    return news.explainsPause ? FormatText(GetUIString(PausedText), news.entry->text, GetHotkeyText(PauseHotkey))
+                              : news.entry->text;
 }
 
 struct NewsPlace {
@@ -123,7 +126,8 @@ void WithdrawNews(const std::string& text) {
 void ShowPauseNews(const EventLogEntry* reason) {
     std::erase_if(All, [&](const News& news) { return news.explainsPause || (reason && news.entry == reason); });
     constexpr int StandsStillText = 3685;
-    News news{reason, reason ? "" : GetUIString(StandsStillText), PaletteSand, NewsOf::Us};
+    const std::string text = reason ? "" : FormatText(GetUIString(StandsStillText), GetHotkeyText(PauseHotkey));
+    News news{reason, text, PaletteSand, NewsOf::Us};
     news.explainsPause = true;
     All.insert(All.begin(), news);  // it explains what the player sees just now
 }

@@ -130,10 +130,7 @@ void GameRoom::Reset() {
 void GameRoom::EveryFrame() {
     if (Session.startReceived) return Close(true);
     if (IsTournamentGame() && Session.isHost) m_tournament.Poll();
-    if (!IsNetworkGame()) {  // the host has gone
-        ShowAttentionPopup(GetUIString(RoomClosedText));
-        return Close(false);
-    }
+    if (!IsNetworkGame()) return Close(false);  // the host has gone, or the way to him
     bool refused = Session.checksumMismatch || Session.joinPhase == JoinDeclined;
     if (refused && !std::exchange(m_toldOfRefusal, true)) {
         ShowAttentionPopup(GetUIString(Session.checksumMismatch ? DataDifferText : JoinFailedText));
@@ -379,14 +376,15 @@ void RunGameRoom(GameParameters& setup) {
     bool started = GameRoom(setup).Run();
     ShowChatPanelAtOnce(false);
     ResetChatInput(false);
-    bool takesPart = Session.isHost || LocalPlayer != -1 || setup.AllowObservers;
+    const bool mayStay = LocalPlayer != -1 || setup.AllowObservers;  // others are sent away as the game begins
+    const bool takesPart = Session.isHost || mayStay;
     StartFadeFromBlack();
     if (started && takesPart && !Session.checksumMismatch && EnterStartedGame()) {
         PlayStartedGame(setup);
     } else {
-        const bool hostLeft = started && !IsNetworkGame();
+        const bool gone = !IsNetworkGame(), cutOff = Session.sessionState == LobbyFailed && mayStay;
         AbandonNetworkGame();
-        if (hostLeft) ShowAttentionPopup(GetUIString(RoomClosedText));
+        if (gone) ShowAttentionPopup(GetUIString(cutOff ? ConnectionLostText : RoomClosedText));
     }
     ReturnToMainPage();
 }

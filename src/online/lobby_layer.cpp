@@ -15,7 +15,8 @@
 #include "net/message_delivery.h"
 #include "net/message_queue.h"
 #include "net/network_session.h"
-#include "online/lobby_data.h"
+#include "online/lobby_list.h"
+#include "online/online_screens.h"
 #include "online/reconnect_file.h"
 #include "online/user_management.h"
 #include "seams/loading.h"
@@ -91,7 +92,9 @@ bool LobbyLayer::Open(std::string_view name, std::unique_ptr<LanLobby> lobby, in
 
 std::unique_ptr<LanLobby> CreateLobby() {
     auto lobby = std::make_unique<LanLobby>(GetOwnIdentity());
-    return lobby->IsLost() ? nullptr : std::move(lobby);
+    if (!lobby->IsLost()) return lobby;
+    ShowAttentionPopup(GetUIString(LobbyNotOpen));
+    return nullptr;
 }
 
 bool HostLobby(std::unique_ptr<LanLobby> lobby, std::string_view name) {
@@ -102,6 +105,7 @@ bool HostLobby(std::unique_ptr<LanLobby> lobby, std::string_view name) {
 }
 
 bool JoinLobby(const LobbyListing& lobby, std::string_view name, std::string_view password) {
+    Session.sessionState = LobbyFailed;
     if (!IsOwnVersionAccepted()) return false;
     Session.sessionState = EnteringLobby;
     Session.isHost = false;
@@ -193,6 +197,7 @@ void LobbyLayer::Handle(LobbyEvent event) {
             break;
         case LobbyEvent::Lost:
             OnDisconnected();
+            Session.sessionState = LobbyFailed;
             break;
         case LobbyEvent::MemberLeft:
             m_inbox.Forget(event.member);

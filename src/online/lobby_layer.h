@@ -65,9 +65,11 @@ class LobbyLayer : public NetworkLayerLib {
 
 LobbyLayer* GetLobbyLayer();  // the session's, or null
 
-// A lobby of the local player that nobody finds yet, or null. The session isn't touched.
+// A lobby of the local player that nobody finds yet. The session isn't touched. Null, and the player is told, when
+// there can be none.
 std::unique_ptr<LanLobby> CreateLobby();
-// Both give the session a layer and wait for the lobby. On failure, or Escape, the session is left without one.
+// Both give the session a layer and wait for the lobby. On failure, or Escape, the session is left without one;
+// after a failure to enter its state is LobbyFailed.
 bool HostLobby(std::unique_ptr<LanLobby> lobby, std::string_view name);
 bool JoinLobby(const LobbyListing& lobby, std::string_view name, std::string_view password = {});
 

@@ -108,7 +108,7 @@ void JoinRunningGame(const LobbyChoice& choice) {
     WriteReconnectFileForEntry(choice.entry);
     RejoinResult result = RejoinGame(true, choice.password);
     if (result == RejoinResult::Rejoined) PlayNetworkGame();
-    TellWhyNotRejoined(result);
+    TellWhyNotRejoined(result, JoinFailedText);
 }
 
 // ---- A saved game ----
@@ -196,7 +196,10 @@ void HostTournamentGame() {
 }
 
 void JoinGameRoom(const LobbyEntry& entry, std::string_view password) {
-    if (!JoinLobby(entry.listing, entry.Label, password)) return ShowAttentionPopup(GetUIString(JoinFailedText));
+    if (!JoinLobby(entry.listing, entry.Label, password)) {
+        if (Session.sessionState == LobbyFailed) ShowAttentionPopup(GetUIString(JoinFailedText));
+        return;
+    }
     Session.lobbyName = entry.Name;
     Session.lobbyPassword = password;
     JoinSession(Session.hostPeerId);

@@ -8,6 +8,7 @@
 #include "core/clock.h"
 #include "core/files/folders.h"
 #include "core/text/language.h"
+#include "core/version.h"
 #include "menus/single_player.h"
 #include "net/message_queue.h"
 #include "net/messages/reconnect.h"
@@ -34,7 +35,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int ConnectingText = 2427;
+constexpr int ConnectingText = 2427, LookForGameText = 3754;
 
 std::optional<bool> ReconnectAvailable;
 std::function<void()> ProgressDrawing;
@@ -135,8 +136,10 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, s
     std::optional<ReconnectRecord> record = ReadReconnectFile();
     std::optional<LobbyListing> lobby;
     if (record && !FindRunningLobby(*record, patience, lobby)) return RejoinResult::Cancelled;
+    if (lobby && ReadLobbyEntry(*lobby).value_or(LobbyEntry()).Version != VersionText) return RejoinResult::DataDiffer;
     if (lobby && !MakeRoomForGame(*record)) return RejoinResult::Cancelled;
     if (!lobby || !JoinLobby(*lobby, record->label, password)) {
+        if (lobby && Session.sessionState != LobbyFailed) return RejoinResult::Cancelled;
         if (markUnavailableOnFail) MarkReconnectUnavailable();
         return RejoinResult::Failed;
     }
@@ -145,8 +148,8 @@ RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password, s
     return result;
 }
 
-void TellWhyNotRejoined(RejoinResult result) {
-    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(JoinFailedText));
+void TellWhyNotRejoined(RejoinResult result, int failedText) {
+    if (result == RejoinResult::Failed) ShowAttentionPopup(GetUIString(failedText));
     if (result == RejoinResult::DataDiffer) ShowAttentionPopup(GetUIString(DataDifferText));
 }
 
@@ -161,7 +164,7 @@ void MarkReconnectUnavailable() { ReconnectAvailable = false; }
 bool ReconnectToGame() {
     RejoinResult result = RejoinGame(true);
     if (result == RejoinResult::Rejoined) PlayNetworkGame();
-    TellWhyNotRejoined(result);
+    TellWhyNotRejoined(result, LookForGameText);
     return result == RejoinResult::Rejoined || result == RejoinResult::Cancelled;
 }
 

@@ -10,7 +10,7 @@ enum class RejoinResult { Rejoined, Cancelled, Failed, DataDiffer };
 RejoinResult RejoinGame(bool markUnavailableOnFail, std::string_view password = {}, std::chrono::seconds patience = {});
 // From the session's host, once the lobby is entered; the joiner is known to him by this text.
 RejoinResult FetchRunningGame(const std::string& joiner);
-void TellWhyNotRejoined(RejoinResult result);  // nothing to one who came in or gave up
+void TellWhyNotRejoined(RejoinResult result, int failedText);  // nothing to one who came in or gave up
 
 // The steps before and after a snapshot is read, for the session's set-up.
 bool BuildWorldForSnapshot();

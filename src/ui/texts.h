@@ -32,6 +32,7 @@ constexpr int OffText = 2447;
 constexpr int OtherMapText = 2448;
 constexpr int MapNameText = 2449;
 constexpr int OptionsText = 2451;
+constexpr int ConnectionLostText = 2467;
 constexpr int AnyRatingText = 2468;
 constexpr int RatingText = 2469;
 constexpr int EntryRatingText = 2475;

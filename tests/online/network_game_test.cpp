@@ -121,6 +121,10 @@ TEST_F(NetworkGame, PlayersMeetPlayDropOutComeBackAndKeepTheirRatings) {
 
 TEST_F(NetworkGame, ARoomThatItsHostLeavesClosesWithAWord) {
     ASSERT_NO_FATAL_FAILURE(MeetInTheRoom());
+    anna.Ask("cut_off 1");
+    EXPECT_EQ(ben.Ask("stay"), "The connection to the game is lost.");
+    ben.Ask("join");
+    ASSERT_TRUE(anna.Comes("peers", "2"));
     anna.Ask("leave");
     EXPECT_EQ(ben.Ask("stay"), "This room is no longer open.");
 }

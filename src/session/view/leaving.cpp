@@ -29,7 +29,6 @@ enum {
     SaveText = 1166,
     LeaveNetworkGameText = 2058,
     LeaveTutorialText = 2365,
-    ConnectionLostText = 2467,
     CountsAsDefeatText = 2715,
     EndForEverybodyText = 2716,
     StopWatchingText = 2717,

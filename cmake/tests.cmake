@@ -99,5 +99,6 @@ if(NOT SANITIZE)
 
   add_test(NAME include_order COMMAND ${CMAKE_SOURCE_DIR}/tests/house/include_order.sh ${CMAKE_SOURCE_DIR}/src)
   add_test(NAME formatting COMMAND ${CMAKE_SOURCE_DIR}/tests/house/formatting.sh ${CMAKE_SOURCE_DIR})
-  set_tests_properties(include_order formatting PROPERTIES LABELS house)
+  add_test(NAME moved_folder COMMAND ${CMAKE_SOURCE_DIR}/tests/house/moved_folder.sh ${CMAKE_SOURCE_DIR})
+  set_tests_properties(include_order formatting moved_folder PROPERTIES LABELS house)
 endif()

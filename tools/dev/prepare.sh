@@ -49,6 +49,8 @@ build() {
     local folder=$1 options=$2 log=$1/build.log
     shift 2
     mkdir -p "$folder"
+    # What was set up in another place, before the game was copied or moved, is of no use here.
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef . ] || options+=" --fresh"
     if ! cmake -G Ninja -B "$folder" $options >"$folder/configure.log" 2>&1; then
         grep -A 12 'CMake Error' "$folder/configure.log" | head -n 30 >&2
         give_up "The build can't be set up. Details: $folder/configure.log"

@@ -1,6 +1,7 @@
 #include "start_up_steps.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
@@ -38,6 +39,7 @@
 #include "menus/game_data.h"
 #include "menus/main/main_menu.h"
 #include "menus/options/display_change.h"
+#include "menus/single_player.h"
 #include "online/user_management.h"
 #include "platform/crash_report.h"
 #include "players/portraits.h"
@@ -157,18 +159,28 @@ static void StopSound() {
     StopSoundSystem();
 }
 
+// Who logs out or shuts the machine down closes the window too. A second signal ends the program at once.
+static void CloseOnSignal(int signal) {
+    std::signal(signal, SIG_DFL);
+    WindowCloseRequested = true;
+}
+
 static void OpenInterface() {
     BuildDesktop();
     LoadHudSkin(DefaultSkinPath().c_str());
     LoadVideoLinks();
     InterfaceReady = true;
     WindowResized = FitToDisplaySize;
+    MayCloseWindow = SaveForResumingOnClose;
+    for (const int signal : {SIGTERM, SIGHUP})
+        if (std::signal(signal, CloseOnSignal) == SIG_IGN) std::signal(signal, SIG_IGN);
     TellMissingSkin();
     SetReloadQuestion(AskAboutMistake);
 }
 
 static void CloseInterface() {
     SetReloadQuestion(nullptr);
+    MayCloseWindow = nullptr;
     WindowResized = nullptr;
     InterfaceReady = false;
     FreeDesktop();

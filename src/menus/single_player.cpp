@@ -16,6 +16,7 @@
 #include "menus/setup/dialogs.h"
 #include "menus/tutorial/tutorial.h"
 #include "menus/user_files.h"
+#include "net/network_game.h"
 #include "online/chat_panel.h"
 #include "online/player_stats.h"
 #include "players/player_names.h"
@@ -29,6 +30,7 @@
 #include "session/journal/files.h"
 #include "session/journal/log.h"
 #include "session/loading.h"
+#include "session/simulation_thread.h"
 #include "session/view/game_loop.h"
 #include "state/lesson.h"
 #include "state/map/map_struct.h"
@@ -83,13 +85,22 @@ static bool AskToGiveUpGame() {
     return leaves;
 }
 
-bool SaveForResuming() {
+static bool KeepGameInProgress() {
     constexpr int ResumeSaveText = 1154;
     if (!IsGameInProgress() || LocalPlayer < 0) return true;
-    if (!WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false)) return AskToGiveUpGame();
+    if (!WriteSave(std::string(ResumeSaveFolder) + "/", GetUIString(ResumeSaveText), false)) return false;
     Resuming.demoWaits = Resuming.isDemo;
     if (!Resuming.isDemo) NameWaitingGame();  // the demo can always be had again
     return true;
+}
+
+bool SaveForResuming() { return KeepGameInProgress() || AskToGiveUpGame(); }
+
+bool SaveForResumingOnClose() {
+    static bool wasTold = false;
+    if (IsNetworkGame() || NetworkGameUnfinished || !referenceWorld || referenceWorld->gameOver) return true;
+    StopSimulationThread();
+    return KeepGameInProgress() || std::exchange(wasTold, true);
 }
 
 bool CloseSessionAndSaveResume(bool saveResume) {

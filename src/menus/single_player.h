@@ -19,6 +19,8 @@ bool StartNewGameWorld(GameParameters& setup);  // false when the map can't be l
 bool IsGameInProgress();
 // Writes a game in progress, to be continued later. When that fails the player is asked: false when he wants to stay.
 bool SaveForResuming();
+// The same when the window is closed, also in the middle of a game. The second time he may leave all the same.
+bool SaveForResumingOnClose();
 // Ends whatever game is loaded. One in progress may be kept first; false, with the game as it was, when he stays.
 bool CloseSessionAndSaveResume(bool saveResume);
 // Before anything else begins: keeps and closes a game in progress.

@@ -27,6 +27,8 @@
 bool DisplayInactive = false;
 bool DisplayLost = false;
 void (*WindowResized)(Size2 old) = nullptr;
+bool (*MayCloseWindow)() = nullptr;
+std::atomic<bool> WindowCloseRequested = false;
 bool SlowFrames = false;
 std::atomic<bool> TextureStreamingPaused = false;
 
@@ -158,6 +160,10 @@ void TakeNewSize(ALLEGRO_DISPLAY* display) {
     if (WindowResized && (old.width != DisplaySize.width || old.height != DisplaySize.height)) WindowResized(old);
 }
 
+void CloseWindow() {
+    if (!MayCloseWindow || MayCloseWindow()) ExitAfterDisplayClose();
+}
+
 void HandleEvent(const ALLEGRO_EVENT& event) {
     switch (event.type) {
         case ALLEGRO_EVENT_KEY_DOWN:
@@ -170,7 +176,7 @@ void HandleEvent(const ALLEGRO_EVENT& event) {
         case ALLEGRO_EVENT_MOUSE_BUTTON_UP:
             return HandleMouseEvent(event);
         case ALLEGRO_EVENT_DISPLAY_CLOSE:
-            ExitAfterDisplayClose();
+            return CloseWindow();
         case ALLEGRO_EVENT_DISPLAY_LOST:
             return LoseDisplay();
         case ALLEGRO_EVENT_DISPLAY_FOUND:
@@ -222,6 +228,7 @@ void DrawFrameRate(float rate) {
 
 InputRecord* RunEventLoopStep(bool force) {
     UITickAdvanced = false;
+    if (WindowCloseRequested.exchange(false)) CloseWindow();
     ALLEGRO_EVENT_QUEUE* queue = GetEventQueue();
     ALLEGRO_EVENT event;
     int64_t period = FramePeriod();

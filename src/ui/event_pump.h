@@ -33,6 +33,10 @@ extern bool DisplayInactive;
 extern bool DisplayLost;
 // Follows a window that its player drew larger or smaller.
 extern void (*WindowResized)(Size2 old);
+// Asked when the window is closed: while this gives false, it stays.
+extern bool (*MayCloseWindow)();
+// Closes the window as its cross does; a signal handler may set it.
+extern std::atomic<bool> WindowCloseRequested;
 // One frame a second, while the game has nothing to show.
 extern bool SlowFrames;
 // While set, the threads that stream map tiles rest.

@@ -53,16 +53,19 @@ class PlayedProgram {
     // By the menu's button; gives the exit code.
     int Quit() {
         Click(ExitButton);
-        WaitFor("the end", [this] { return !IsRunning(); });
-        return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
+        return AwaitEnd();
+    }
+    int LogOut() {
+        kill(m_process, SIGTERM);
+        return AwaitEnd();
     }
 
     // A window manager turns the closing into a question to the program. Gives the exit code.
     int CloseWindow() {
         const std::string manager = Output("openbox >/dev/null & echo $!");
-        WaitFor("the end", [this] { return Output("wmctrl -i -c " + m_window), !IsRunning(); });
+        const int code = AwaitEnd([this] { Output("wmctrl -i -c " + m_window); });
         Output("kill " + manager);
-        return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
+        return code;
     }
 
     void Click(Place place) { Hands(MoveTo(place) + " click 1"); }
@@ -129,6 +132,10 @@ class PlayedProgram {
     bool IsRunning() {
         if (m_process > 0 && waitpid(m_process, &m_status, WNOHANG) == m_process) m_process = 0;
         return m_process > 0;
+    }
+    int AwaitEnd(const std::function<void()>& ask = [] {}) {
+        WaitFor("the end", [&] { return ask(), !IsRunning(); });
+        return WIFEXITED(m_status) ? WEXITSTATUS(m_status) : -1;
     }
     std::string MoveTo(Place place) const {
         return "mousemove --window " + m_window + " " + std::to_string(place.x * 2 / 3) + " " +

@@ -538,7 +538,7 @@ TEST(Playing, WhoseCopyOfAMapsOwnModDiffersFromTheHostsIsWarned) {
     reloads = false;
 }
 
-TEST(Playing, ClosingTheWindowEndsEveryThreadOfARunningGame) {
+TEST(Playing, ClosingTheWindowOrLoggingOutKeepsTheGameAndEndsEveryThread) {
     PlayedProgram program;
     program.Start();
     program.ChooseEntry(0);
@@ -546,9 +546,18 @@ TEST(Playing, ClosingTheWindowEndsEveryThreadOfARunningGame) {
     program.Press("Return");
     program.QuickSave();
     program.Press("space");
-    program.WaitFor("the computer players", [&] {
-        return program.Text(program.QuickSave() + "world.txt").find("InitialPointsDistributed") != std::string::npos;
-    });
+    const auto hasComputerPlayers = [&](const std::string& save) {
+        return program.Text(save + "world.txt").find("InitialPointsDistributed") != std::string::npos;
+    };
+    program.WaitFor("the computer players", [&] { return hasComputerPlayers(program.QuickSave()); });
     EXPECT_EQ(program.CloseWindow(), 3);
     EXPECT_THAT(program.Text("Fatal.txt"), testing::EndsWith(" INFO:: Display close exit\n\n"));
+    ASSERT_TRUE(hasComputerPlayers("SAVES/DATA/"));
+
+    program.Start();
+    program.ChooseEntry(0);  // Continue
+    EXPECT_TRUE(hasComputerPlayers(program.QuickSave()));
+    std::filesystem::remove_all(program.Path("SAVES/DATA"));
+    EXPECT_EQ(program.LogOut(), 3);
+    EXPECT_TRUE(hasComputerPlayers("SAVES/DATA/"));
 }

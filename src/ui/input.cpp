@@ -14,6 +14,7 @@
 #include "hud/hud_input.h"
 #include "ui/event_pump.h"
 #include "ui/game_input.h"
+#include "ui/key_places.h"
 #include "ui/message_popup.h"
 
 static_assert(KeySlotCount == ALLEGRO_KEY_MAX);
@@ -204,6 +205,7 @@ void InitInput() {
         al_get_mouse_state(&state);
         MoveMouseTo(ToInterfacePoint(state.x, state.y));
     }
+    if (!al_is_keyboard_installed()) NameKeysOfOtherAlphabets();
     al_install_keyboard();
     ForgetHeldInput();
 

@@ -209,6 +209,38 @@ TEST(InputWindowTest, KeysAndClicksReachTheScreen) {
     EXPECT_GT(picture.At(304, 206)[0], 100);
 }
 
+// The key's number, what it is to the game, and what it writes.
+TEST(InputWindowTest, KeysOfOtherAlphabetsAreNamedByTheirPlace) {
+    const struct {
+        const char* layout;
+        int place, key;
+        char32_t letter;
+    } cases[] = {{"ru", 33, ALLEGRO_KEY_P, U'з'},   {"ru", 47, ALLEGRO_KEY_SEMICOLON, U'ж'},
+                 {"gr", 24, ALLEGRO_KEY_Q, U';'},   {"th", 10, ALLEGRO_KEY_1, U'ๅ'},
+                 {"fr", 24, ALLEGRO_KEY_A, U'a'},   {"de", 52, ALLEGRO_KEY_Y, U'y'},
+                 {"us,ru", 33, ALLEGRO_KEY_P, U'p'}};
+    const auto use = [](const std::string& layout) {
+        al_uninstall_keyboard();
+        al_remove_config_section(al_get_system_config(), "xkeymap");
+        EXPECT_EQ(std::system(("setxkbmap " + layout).c_str()), 0);
+        InitInput();
+    };
+    TestWindow window(800, 450);
+    for (const auto& [layout, place, key, letter] : cases) {
+        SCOPED_TRACE(layout);
+        use(layout);
+        int pressed = 0, typed = 0;
+        TestWindow::Do("key " + std::to_string(place));
+        TestWindow::RunFrames(5, [&](const InputRecord* record) {
+            if (record && record->Is(KeyDown)) pressed = record->key;
+            if (record && record->Is(KeyCharacter)) typed = record->character;
+        });
+        EXPECT_EQ(pressed, key);
+        EXPECT_EQ(char32_t(typed), letter);
+    }
+    use("us");
+}
+
 TEST(InputWindowTest, FramesKeepTheirRateWhileTheMouseMoves) {
     TestWindow window(800, 450);
     std::jthread mouse([](std::stop_token stop) {

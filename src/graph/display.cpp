@@ -112,7 +112,8 @@ UIScaleFactors ComputeUIScale(int width, int height) {
             bestDifference = difference;
         }
     }
-    return {float(width) / float(best->width), float(height) / ReferenceHeight};
+    const float across = float(width) / float(best->width);
+    return {across, height > width ? across : float(height) / ReferenceHeight};  // none of the layouts is upright
 }
 
 void SetDisplaySize(int width, int height) {

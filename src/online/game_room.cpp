@@ -335,7 +335,7 @@ void GameRoom::Draw() {
                             TextAlign::Centre);
     }
     FollowSession();
-    const float height = 0.825f * WholeScreen().height;
+    const float height = MenuUnits(1485);
     const Box window = BeginWindow(1.65f * height, height + MenuUnits(128), {});
     m_startDialogOpen || IsChooserOpen() ? DrawWithoutMouse([&] { DrawPage(window); }) : DrawPage(window);
     if (m_lastSide != -1) {

@@ -225,12 +225,12 @@ std::vector<std::string> ScreenTour::ListLines() const {
 
 // ---- The tour ----
 
-ScreenTour::ScreenTour(const std::string& name)
+ScreenTour::ScreenTour(const std::string& name, const std::string& size)
     : m_known("screens/" + name), m_state(std::make_unique<StateInWords>()) {
     Listen();
     SetDataFolder(BuiltDataFolder);
     m_folders.Put(m_folders.User() + "VARN.CFG",
-                  "ScreenSize 1280 720\nAvailableVideoMem 1024\nCustomFrameRate 60\nPlayerName \"Player\"\n");
+                  "ScreenSize " + size + "\nAvailableVideoMem 1024\nCustomFrameRate 60\nPlayerName \"Player\"\n");
     EXPECT_TRUE(al_init());
 }
 ScreenTour::~ScreenTour() { running = nullptr; }

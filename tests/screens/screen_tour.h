@@ -23,7 +23,7 @@ class StateInWords;
 // and what the screen shows is written down for one who knows it. A clock counts the frames, so each run is the same.
 class ScreenTour {
   public:
-    explicit ScreenTour(const std::string& name);
+    explicit ScreenTour(const std::string& name, const std::string& size = "1280 720");
     ~ScreenTour();
 
     // ---- The steps, in this order. Each begins some frames after the one before ----

@@ -8,6 +8,7 @@
 #include "remote_wire.h"
 #include "rules/units/states.h"
 #include "session/journal/log.h"
+#include "session/view/game_loop.h"
 #include "session/view/order_input.h"
 #include "state/alliance.h"
 #include "state/relations.h"
@@ -120,6 +121,17 @@ KNOWN_SCREEN(TheGameAndItsPanels) {
     tour.OpenPanel(ALLEGRO_KEY_O, "diplomacy");
     Negotiate(tour);
     PlayWithAnother(tour);
+    tour.Run();
+}
+
+KNOWN_SCREEN(AnUprightScreenLeadsIntoAGame) {
+    MenuTour tour("upright", "640 1080");
+    for (const char* words : {"New game", "Conquest", "Regions", "Cancel", "Forces", "Cancel", "Start"}) {
+        tour.Wait(30);
+        tour.Click(words);
+    }
+    tour.Wait(30);
+    tour.Then([] { EXPECT_TRUE(GameLoop.running); });
     tour.Run();
 }
 

@@ -311,7 +311,9 @@ void MainMenuStruct::DrawCornerButton(Box& row, const char* image, const Element
 
 void MainMenuStruct::DrawColumnPage() {
     ActiveScreen = ScreenMainMenu;
-    Box panel = WholeScreen().TakeRight(DrawSlideBackdrop());
+    // A narrow screen shows little of the slide's glass, or none.
+    const float width = std::max(DrawSlideBackdrop(), float(GetSpriteWidth(SkinSpriteTable[Start_Button])));
+    Box panel = WholeScreen().TakeRight(width);
     const AtlasSprite* title = SkinSpriteTable[Start_Name];
     const float margin = MenuUnits(float(SkinOffsetTable[Start_Name].y));
     panel = panel.Inset(0, margin);

@@ -39,7 +39,7 @@ constexpr Tile HostGame{HostGameTile, 3355, "Images/VM/multiplayer.png"};
 
 // Column -1 or 1; row -1, 0 or 1.
 Box PlaceTile(int column, int row) {
-    float height = std::round(0.325f * WholeScreen().height), width = std::round(1.618f * height);
+    float height = MenuUnits(585), width = std::round(1.618f * height);
     Box place = WholeScreen().Centred(width, height);
     place.x += std::round(float(column) * 1.15f * width / 2);
     place.y += std::round(float(row) * 1.1f * height / 2);

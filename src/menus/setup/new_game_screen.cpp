@@ -158,7 +158,7 @@ void NewGameScreen::DrawButtons(Box row) {
 
 void NewGameScreen::Draw() {
     ActiveScreen = ScreenNewGame;
-    const float height = 0.825f * WholeScreen().height;
+    const float height = MenuUnits(1485);
     Box window = BeginWindow(1.6f * height, height + MenuUnits(64), {});
     int hoveredLevel = -1;
     auto drawPage = [&] {

@@ -73,7 +73,7 @@ void UseFreeWorld() {
 
 void PrepareView(MapStruct& map) {
     NormaliseView(map);
-    ZoomAt(map, 1, 0, 0);
+    ZoomAt(map, 1, ScreenWidth() / 2, ScreenHeight() / 2);
     map.TargetMapScale = map.MapScale;
 }
 

@@ -67,6 +67,8 @@ void SetLinkOptions(const Socket& link) {
 
 Socket OpenBound(int type, uint16_t port) {
     Socket opened(socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+    // A listener's port is free at once, not a minute after its last link has ended.
+    if (type == SOCK_STREAM && port) SetOption(opened, SOL_SOCKET, SO_REUSEADDR, 1);
     SystemAddress own({INADDR_ANY, port});
     return opened && bind(opened.Descriptor(), own.Pointer(), own.size) == 0 ? std::move(opened) : Socket();
 }

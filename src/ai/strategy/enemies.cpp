@@ -51,8 +51,10 @@ PlayerStandings SurveyPlayers(const AIStrategy& strategy) {
     to.doubtful -= FindWeaker(player, to.doubtful & GetActivePlayerMask());
     to.neighbours = CurrentMap->PlayerNeighbourMasks[player];
     to.humans = PlayersWhere([](int other) { return !PlayerTable[other].AI; });
-    to.untouchable = NationOf(strategy).BlockedAttackBitscale |
-                     PlayersWhere([](int other) { return !PlayerTable[other].Active && !HasSurrendered(other); });
+    // A war with somebody who has lost his connection goes on.
+    to.untouchable = NationOf(strategy).BlockedAttackBitscale | PlayersWhere([&](int other) {
+                         return !PlayerTable[other].Active && !HasSurrendered(other) && !IsAtWarWith(player, other);
+                     });
     to.ceaseFire = GetCeaseFirePlayers(player);
     to.ceaseFireEnding = to.ceaseFire & PlayersWhere([&](int other) { return IsCeaseFireEndingSoon(player, other); });
     to.enemies = (GetLiveEnemyMask(player) | strategy.ForceGlobalAttackBitscale) - to.untouchable;

@@ -1,6 +1,7 @@
 #include "session/setup_rules.h"
 
 #include <algorithm>
+#include <set>
 
 #include "players/alliance_members.h"
 #include "players/economy/research_effects.h"
@@ -36,20 +37,30 @@ void Ally(int player, int other, PlayerRelation relation, std::initializer_list<
     for (int kind : agreements) SetAgreement(state, other, kind, true);
 }
 
-// Partners of the map are so from this tick, and whoever doesn't take part is nobody's.
-void BeginPartnershipsOfMap() {
+// The teams of a set-up take the place of the map's partnerships. They are made of those who take part.
+bool HasTeams(const GameParameters& setup) {
+    std::set<uint8_t> teams;
+    for (int player : GetActivePlayerMask()) teams.insert(setup.SideTeams[player]);
+    return setup.PredefinedTeams && std::ssize(teams) < CountActivePlayers();
+}
+
+// Partners of the map are so from this tick, and whoever doesn't take part is nobody's partner or enemy.
+void BeginRelationsOfMap(bool withPartnerships) {
     WorldState& world = *GetCurrentWorld();
     for (int player = 0; player < PlayerCount; player++) {
         PlayerWorldState& state = world.players[player];
-        for (int other : GetAllyMask(player)) {
+        for (int other = 0; other < PlayerCount; other++) {
             if (player == other) continue;
-            if (!PlayerTable[player].Active || !PlayerTable[other].Active)
+            const bool bothPlay = PlayerTable[player].Active && PlayerTable[other].Active;
+            if (!bothPlay || (IsAlliedWith(player, other) && !withPartnerships)) {
                 state.Relations[other] = RelationPeace;
-            else if (state.Relations[other] == RelationPartnership &&
-                     state.PartnershipFrom[other] == PlayerWorldState::NoPartnership)
+                ClearAgreementsWith(state, other);
+            } else if (state.Relations[other] == RelationPartnership &&
+                       state.PartnershipFrom[other] == PlayerWorldState::NoPartnership) {
                 state.PartnershipFrom[other] = world.tick + 1;
+            }
         }
-        if (!PlayerTable[player].Active) DropFromAlliance(player);
+        if (!PlayerTable[player].Active || !withPartnerships) DropFromAlliance(player);
     }
 }
 
@@ -124,7 +135,7 @@ void ApplySetupOptions(const GameParameters& setup, MapStruct& map) {
 }
 
 void ApplyStartingRelations(const GameParameters& setup) {
-    BeginPartnershipsOfMap();
+    BeginRelationsOfMap(!HasTeams(setup));
     for (int player = 0; player < PlayerCount; player++)
         for (int other = 0; other < PlayerCount; other++) {
             if (player == other || !PlayerTable[player].Active || !PlayerTable[other].Active) continue;

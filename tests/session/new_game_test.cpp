@@ -131,10 +131,12 @@ TEST_F(NewGame, AlliesMayDoWhatItsRulesAllow) {
     }
 }
 
-// Of one bloc a single nation takes part, and is free to find others.
+// Of one bloc a single nation takes part, and is free to find others. A team of those who stay away changes nothing.
 TEST_F(NewGame, PartnersOfTheMapMayBecomeAllies) {
     const FreeMatch match({.map = "Maps/two_blocs.txt", .setUp = [](GameParameters& setup) {
                                setup.SidesInGame = PlayerSet(0) | PlayerSet(1) | PlayerSet(2);
+                               setup.PredefinedTeams = true;
+                               setup.SideTeams[4] = setup.SideTeams[3];
                                setup.MinPartnershipTimeToPermanentAlliance = 0;
                            }});
     while (FreeMatch::Tick() < 10) FreeMatch::Frame();
@@ -143,6 +145,26 @@ TEST_F(NewGame, PartnersOfTheMapMayBecomeAllies) {
         EXPECT_TRUE(IsOfferItemPossible(OfferAlliance, 0, 0, 2));
         EXPECT_EQ(GetSideMask(0), PlayerSet(0) | PlayerSet(2));
         EXPECT_FALSE(IsAllianceActive(GetAllianceIndex(1)));
+    }
+}
+
+// Each has a nation of either bloc, but for the last two.
+TEST_F(NewGame, FixedTeamsTakeThePlaceOfTheMapsBlocs) {
+    const FreeMatch match({.map = "Maps/two_blocs.txt", .setUp = [](GameParameters& setup) {
+                               setup.PredefinedTeams = true;
+                               for (int side = 0; side < PlayerCount; side++) setup.SideTeams[side] = uint8_t(side / 2);
+                           }});
+    while (FreeMatch::Tick() < 10) FreeMatch::Frame();
+    for (WorldState* world : {headWorld, referenceWorld}) {
+        const WorldScope scope(world);
+        for (int player = 0; player < PlayerCount; player++) {
+            const PlayerSet team = PlayerSet(player) | PlayerSet(player ^ 1);
+            EXPECT_EQ(GetSideMask(player), team) << player;
+            EXPECT_EQ(GetAllianceMemberMask(GetAllianceIndex(player)), team) << player;
+            EXPECT_EQ(GetAgreementMask(StateOf(player), RadarDataAgreementKind) - PlayerSet(player),
+                      PlayerSet(player ^ 1))
+                << player;
+        }
     }
 }
 

@@ -162,6 +162,7 @@ void PlayerAISubPlan::ReadWaveTime(Parser& reader) {
     Elapsed = reader.ReadFloat();
     Duration = Behind(reader, "of").ReadFloat();
     if (reader.MatchKeyword("at")) StartTick = reader.ReadInt();
+    if (reader.MatchKeyword("Untimed")) StrikeAtOnce();  // of older files
 }
 
 void PlayerAISubPlan::ReadUnitLists(Parser& reader) {

@@ -124,6 +124,9 @@ TEST_F(Plans, ARunningPlanGoesOnAfterSavingAndLoading) {
     OpenPlanForEdit(*ThePlans.Slots[0]);
     ThePlans.OpenPlan->SubPlans[0]->EnemyBitscale = {};
     WriteWorldText("world.txt");
+    std::string world = UserFile("world.txt");
+    world.insert(world.find('\n', world.find("  Started ")), " Untimed");  // as older programs wrote
+    PutUserFile("world.txt", world);
 
     match.LoadSave("world.txt");
     TakeCommand();

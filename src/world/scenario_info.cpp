@@ -5,7 +5,6 @@
 
 #include "core/failure.h"
 #include "core/files/file.h"
-#include "core/files/layers.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
@@ -139,7 +138,6 @@ std::unique_ptr<ScenarioInfo> ScenarioInfo::Read(Parser& parser, const char* ret
 
     if (parser.MatchKeyword("EndGameCountdown")) info->EndGameCountdown = parser.ReadInt();
     info->ResultFileName = parser.MatchKeyword("ResultFileName") ? parser.ReadString() : parser.FileName() + ".result";
-    CheckNameFromMap(info->ResultFileName);
     if (parser.MatchKeyword("ProceedTo")) info->ProceedTo = parser.ReadString();
     info->RetryFileName = parser.MatchKeyword("RetryFileName") ? parser.ReadString() : retryFileName;
     if (parser.MatchKeyword("TransitionFileName")) info->TransitionFileName = parser.ReadString();

@@ -118,9 +118,13 @@ TEST(MapFile, NoMapWritesOverWhatIsThePlayersOrTheGames) {
         return std::filesystem::exists(map.folders.User() + name);
     };
     for (int time = 0; time < 2; time++) EXPECT_TRUE(writes("Maps/made.txt"));
-    for (const char* name :
-         {"VARN.CFG", "identity.key", "Saves/1/world.txt", "SAVES_MP/1/network.bin", "WarPlanner/save1.wp",
-          "units/units.txt", "Maps/earth_8.txt", "Maps/earth_8.txt1.bin", "Maps/earth_8.txt1.distibution"}) {
+    const std::string own = map.folders.User() + "Maps/my_own.txt";
+    TestFolders::Put(own, "MAP Name \"Mine\"");
+    EXPECT_THROW(writes("Maps/my_own.txt"), DataError);
+    EXPECT_EQ(TestFolders::Text(own), "MAP Name \"Mine\"");
+    for (const char* name : {"VARN.CFG", "identity.key", "Saves/1/world.txt", "SAVES_MP/1/network.bin",
+                             "WarPlanner/save1.wp", "units/units.txt", "Maps/earth_8.txt", "Maps/earth_8.txt1.bin",
+                             "Maps/earth_8.txt1.distibution", "Maps/earth_8.txt.result"}) {
         EXPECT_THROW(writes(name), DataError) << name;
         EXPECT_FALSE(std::filesystem::exists(map.folders.User() + name)) << name;
     }

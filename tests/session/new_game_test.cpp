@@ -13,8 +13,10 @@
 #include "rules/units/availability.h"
 #include "seams/turns.h"
 #include "session/distribution.h"
+#include "session/files/saved_games.h"
 #include "session/rule_editing.h"
 #include "state/relations.h"
+#include "world/scenario_info.h"
 
 // What the screen of a new game says, in the game that begins.
 
@@ -165,6 +167,19 @@ TEST_F(NewGame, FixedTeamsTakeThePlaceOfTheMapsBlocs) {
                       PlayerSet(player ^ 1))
                 << player;
         }
+    }
+}
+
+// A map that uses one of a campaign also has its name for the result.
+TEST_F(NewGame, AMapWritesOverNoResultOfAnotherCampaign) {
+    const std::string used = "Scenario/NarrowSea/tripoli.txt";
+    for (const auto& [map, result] : {std::pair<std::string, std::string>{"Maps/own.txt", "Maps/own.txt.result"},
+                                      {"Scenario/NarrowSea/own.txt", used + ".result"}}) {
+        folders.Put(folders.User() + map, "MAP USE \"" + used + "\" END");
+        FreeMatch match({.mode = "", .map = map});
+        WriteWorldText("world.txt");
+        match.LoadSave("world.txt");
+        EXPECT_EQ(CurrentMap->ScenarioInfo->ResultFileName, result);
     }
 }
 

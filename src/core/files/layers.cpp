@@ -12,6 +12,7 @@
 #include "core/files/pack.h"
 #include "core/files/paths.h"
 #include "core/log.h"
+#include "core/text/parser.h"
 #include "core/text/text.h"
 
 std::shared_mutex& LayersLock() {
@@ -219,12 +220,12 @@ void CheckNameFromMap(const std::string& name) {
     const std::string folded = FoldName(name);
     const auto endsWith = [&](std::string_view ending) { return folded.ends_with(ending); };
     const auto startsWith = [&](std::string_view folder) { return folded.starts_with(folder); };
-    if (endsWith(".RESULT")) return;
     constexpr std::string_view folders[] = {"SAVES/", "SAVES_MP/", "REPLAYS/", "ACCOUNTS/", "MODS/", "WARPLANNER/"};
     constexpr std::string_view settings[] = {".CFG", ".TXT", ".KEY", ".MP", ".NUM"},
-                               presets[] = {".BIN", ".DISTIBUTION"};
-    const bool isPlayers = std::ranges::any_of(folders, startsWith) || std::ranges::any_of(presets, endsWith) ||
-                           (folded.find('/') == folded.npos && std::ranges::any_of(settings, endsWith));
+                               anywhere[] = {".BIN", ".DISTIBUTION", ".RESULT"};
+    const bool isPlayers = std::ranges::any_of(folders, startsWith) || std::ranges::any_of(anywhere, endsWith) ||
+                           (folded.find('/') == folded.npos && std::ranges::any_of(settings, endsWith)) ||
+                           FileBeginsWithWord(name, "MAP");
     // What the user folder has stands before the game's own data, except where these are made.
     const bool isGames = UserFolder() != DataFolder() && FindFile(name.c_str(), {LayerChoice::Original, {}}, false);
     if (!isPlayers && !isGames) return;

@@ -99,6 +99,15 @@ bool Parser::OpenFile(const char* name) {
     return !Failed();
 }
 
+bool FileBeginsWithWord(const std::string& path, const char* word) {
+    constexpr size_t HeadBytes = 16384;  // room for comments
+    FileStruct file;
+    if (!file.Open(path.c_str(), "rb")) return false;
+    std::string head(HeadBytes, '\0');
+    head.resize(file.ReadUpTo(head.data(), head.size()));
+    return Parser::FromText(head, path).MatchKeyword(word);
+}
+
 void Parser::Begin(std::string text, std::string name) {
     m_source = std::make_unique<Source>();
     m_source->text = std::move(text);

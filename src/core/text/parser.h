@@ -138,6 +138,9 @@ class Parser {
     std::string m_useDirective;
 };
 
+// Reads only the beginning of the file, which can be huge.
+bool FileBeginsWithWord(const std::string& path, const char* word);
+
 // Reports an error in what a reader reads: "(file, line) " and the message. While ParseErrorList collects, the text
 // goes there; else it is logged and shown, and thrown as a DataError while the load is guarded. When this returns,
 // reading goes on.

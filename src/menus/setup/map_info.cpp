@@ -9,15 +9,6 @@
 #include "core/text/text.h"
 #include "graph/lazy_image.h"
 
-bool FileBeginsWithWord(const std::string& path, const char* word) {
-    constexpr size_t HeadBytes = 16384;  // room for comments
-    FileStruct file;
-    if (!file.Open(path.c_str(), "rb")) return false;
-    std::string head(HeadBytes, '\0');
-    head.resize(file.ReadUpTo(head.data(), head.size()));
-    return Parser::FromText(head, path).MatchKeyword(word);
-}
-
 MapInfoEntry ReadMapInfo(const std::string& path) {
     MapInfoEntry entry;
     entry.path = path;

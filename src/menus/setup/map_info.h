@@ -18,8 +18,5 @@ MapInfoEntry ReadMapInfo(const std::string& path);
 // Those in "MAPS" of all layers that have a name and a picture.
 std::vector<MapInfoEntry> ListMaps();
 
-// Reads only the beginning of the file: others in the same folder can be huge.
-bool FileBeginsWithWord(const std::string& path, const char* word);
-
 // The paths of a folder's files, each once: the player's own, then the game's, then those of each mod in turn.
 std::vector<std::string> ListFilesByOrigin(const char* folder);

@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "ai/map/places.h"
 #include "core/files/file.h"
+#include "core/files/layers.h"
 #include "core/files/pack.h"
+#include "core/files/paths.h"
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
@@ -324,6 +327,25 @@ MapSectionKey WorldTimer(const char* keyword, MapRule<int64_t> MapSettings::*fie
             }};
 }
 
+// What is named after a map is written by the maps of its folder alone: its campaign goes on with it.
+bool IsResultOfOthers(const std::filesystem::path& result, const std::string& played) {
+    auto find = [](const std::string& map) { return FindFile(map.c_str(), {}, false); };
+    auto folderOf = [](const FoundFile& map) { return std::filesystem::path(FoldName(map.name)).parent_path(); };
+    const FoundFile map = find(result.parent_path() / result.stem());
+    return map && folderOf(map) != folderOf(find(played));
+}
+
+void ReadScenarioInfo(Reading& in) {
+    const std::string played = in.setup ? in.setup->MapPath : "";
+    in.map.ScenarioInfo = ScenarioInfo::Read(in.reader, played.c_str());
+    std::string& result = in.map.ScenarioInfo->ResultFileName;
+    const std::filesystem::path name = FoldName(result);
+    if (name.extension() != ".RESULT")
+        CheckNameFromMap(result);
+    else if (in.newGame && IsResultOfOthers(name, played))
+        result = played + ".result";
+}
+
 void ReadModifications(Reading& in) {
     while (in.reader.MatchKeyword("mod")) {
         MapModification edit{};
@@ -397,10 +419,7 @@ std::vector<MapSectionKey> MakeKeys() {
         {"Default", [](Reading& in) { in.map.ReadDefaultLists(in.reader, in.setupRead); }, WriteDisabledTechnologies,
          false, true},
         {"AvailablePoints", ReadAvailablePoints},
-        {"ScenarioInfo",
-         [](Reading& in) {
-             in.map.ScenarioInfo = ScenarioInfo::Read(in.reader, in.setup ? in.setup->MapPath.c_str() : "");
-         },
+        {"ScenarioInfo", ReadScenarioInfo,
          [](FileStruct& file, const M& map) {
              if (!map.ScenarioInfo) return;
              map.ScenarioInfo->Write(file);

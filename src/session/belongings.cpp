@@ -67,6 +67,7 @@ constexpr Belonging Belongings[] = {
     {ExchangeReservePlaces, ForgetReservePlaces, Belonging::Snapshot},
     {ExchangePointsLeft, nullptr, Belonging::Snapshot},
     {ExchangePlacesSeen, nullptr, Belonging::Text},
+    {ExchangeMemoriesOfUnits, nullptr, Belonging::Text},
 };
 
 bool IsMissingIn(const Belonging& belonging, bool text) {

@@ -26,6 +26,7 @@ void WriteBits(Unit& unit, BitStream& stream, bool brief);
 Unit* ReadUnitBits(BitStream& stream, bool brief);
 void ExchangeRestOfUnits(BitExchange& form);                // what that form leaves out, of all of the world
 void ExchangePlacesSeen(BitExchange& form);                 // of guests, before they went aboard
+void ExchangeMemoriesOfUnits(BitExchange& form);            // of strikes, of launchers, and who waits for whom
 void WriteHeaderBits(const Unit& unit, BitStream& stream);  // of a killed one
 
 // In messages that bring a new unit, which the head world numbers anew. The ages in its orders count from the tick.

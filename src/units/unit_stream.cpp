@@ -76,8 +76,8 @@ void ExchangeList(BitExchange& form, List& list, Exchange exchange) {
 
 // A value behind a bit that says whether it is there.
 template <class T>
-void ExchangeOptional(BitExchange& form, T& value) {
-    bool present = value != T();
+void ExchangeOptional(BitExchange& form, T& value, T usual = T()) {
+    bool present = value != usual;
     form.Bit(present);
     if (present) form(value);
 }
@@ -776,6 +776,27 @@ void ExchangePlacesSeen(BitExchange& form) {
         guest->HeadingNormal = place.heading;
         ResetPlaceCache(*guest);
     }
+}
+
+// The reader has the same units by now, in the same order.
+void ExchangeMemoriesOfUnits(BitExchange& form) {
+    const WorldState& world = *GetCurrentWorld();
+    for (const UnitList* list : {&world.units, &world.missiles})
+        for (const UnitNode& node : *list) {
+            ExchangeOptional(form, node.unit->AttackedByNukeCutoffTime, -1);
+            bool isAwaited = std::ranges::any_of(node.unit->Visibility, IsAwaited);
+            form.Bit(isAwaited);
+            for (VisibilityRecord& record : node.unit->Visibility) {
+                if (node.unit->MissileType) ExchangeOptional(form, record.ftseen, VisibilityRecord::NeverSeen);
+                if (!isAwaited) continue;
+                for (UnitRefList* waiting : {&record.rattack, &record.rfollow})
+                    ExchangeList<uint16_t>(form, *waiting, [&](UnitRefNode& other) {
+                        ExchangeUID(form, other.unit, other.uid);
+                        form(other.value);
+                        if (!form.Writing()) other = {FindUnitByUID(other.uid), other.value};
+                    });
+            }
+        }
 }
 
 Unit* ReadUnitBits(BitStream& stream, bool brief) {

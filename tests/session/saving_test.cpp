@@ -24,6 +24,7 @@
 #include "session/simulation_tick.h"
 #include "session/view/game_loop.h"
 #include "ui/message_popup.h"
+#include "units/contacts/visibility_records.h"
 #include "units/hosting/launch.h"
 #include "units/selection_group.h"
 #include "units/tick/unit_tick.h"
@@ -254,6 +255,10 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     ReferenceWorldStep(missile, TickTime);
     const uint32_t missileId = missile.UID;
     const float fractionOfLaunch = GetLaunchFraction(missile, 0);
+    missile.Visibility[1].ftseen = 0;
+    const uint32_t lorryId = lorry->UID, hunterId = guest.Host->UID;
+    AddAttacker(lorry->Visibility[1], guest.Host, 900);  // it goes on when the lorry shows up again
+    lorry->AttackedByNukeCutoffTime = 700;
     const std::string units = DescribeUnits();
     const WorldDigest digest(*referenceWorld, WorldDigest::OfGame);
     const uint32_t fingerprint = HeadlessGame::Fingerprint(*referenceWorld);
@@ -287,6 +292,12 @@ TEST(Saving, ASnapshotGivesAnEqualWorldAndADamagedOneIsRefused) {
     const int owner = FindUnitByUID(guestId)->Owner;
     EXPECT_EQ(GetSeenPosition(*FindUnitByUID(guestId), owner).vector, Near("Madrid").vector);
     EXPECT_EQ(GetLaunchFraction(*FindUnitByUID(missileId), 0), fractionOfLaunch);
+    EXPECT_EQ(FindUnitByUID(missileId)->Visibility[1].ftseen, 0);
+    EXPECT_EQ(FindUnitByUID(lorryId)->AttackedByNukeCutoffTime, 700);
+    const UnitRefList& hunters = FindUnitByUID(lorryId)->Visibility[1].rattack;
+    ASSERT_EQ(hunters.size(), 1u);
+    EXPECT_EQ(hunters[0].unit, FindUnitByUID(hunterId));
+    EXPECT_EQ(hunters[0].value, 900);
     EXPECT_EQ(war.war_progress, (std::vector{0.5f, -0.25f}));
     EXPECT_EQ(war.ev[2], 3);
     EXPECT_EQ(GetStrategy(1)->ForcedInvasionRegion, std::vector{given});

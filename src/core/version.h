@@ -1,7 +1,7 @@
 #pragma once
 
 // The running version; peers compare it.
-constexpr char VersionText[] = "ver. 1.1.6";
+constexpr char VersionText[] = "ver. 1.1.7";
 
 constexpr int SaveVersion = 2000;
 extern int LoadedSaveVersion;  // of the save that was read last

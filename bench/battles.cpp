@@ -8,6 +8,7 @@
 #include "core/files/folders.h"
 #include "free_match.h"
 #include "players/relation_changes.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/units/hosting.h"
 #include "state/relations.h"
 #include "units/movement/motion.h"

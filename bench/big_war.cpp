@@ -48,7 +48,6 @@
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/orders/new_orders.h"
@@ -69,6 +68,7 @@ constexpr char BuiltDataFolder[] = DATA_FOLDER;
 #else
 #include "build_folders.h"
 #include "players/relation_changes.h"
+#include "rules/technologies/registry.h"
 #include "session/head_world.h"
 #include "session/loading.h"
 #include "session/network_frame.h"

@@ -14,6 +14,7 @@
 #include "nav/path_workers.h"
 #include "players/economy/economy.h"
 #include "players/land/ownership_jobs.h"
+#include "session/game_parameters.h"
 #include "session/journal/log.h"
 #include "session/rule_editing.h"
 #include "session/simulation_thread.h"

@@ -15,10 +15,10 @@
 #include "build_folders.h"
 #include "core/files/folders.h"
 #include "core/files/mods.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "state/player.h"
-#include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 

@@ -16,6 +16,7 @@
 #include "headless_steps.h"
 #include "net/network_session.h"
 #include "players/votes.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "session/game_end.h"

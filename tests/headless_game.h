@@ -20,6 +20,7 @@
 #include "net/network_layer.h"
 #include "net/network_session.h"
 #include "players/land/ownership_jobs.h"
+#include "players/land/region_links.h"
 #include "players/surrender.h"
 #include "rule_data.h"
 #include "rules/technologies/research.h"

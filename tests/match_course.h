@@ -14,6 +14,7 @@
 #include "net/network_session.h"
 #include "online/achievement_conditions.h"
 #include "players/economy/statistics.h"
+#include "players/land/region_statistics.h"
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/achievement_names.h"

@@ -12,8 +12,8 @@
 #include "core/files/data_checksums.h"
 #include "core/files/mods.h"
 #include "core_folders.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
-#include "state/technology.h"
 
 // The game's own rules, perhaps changed by a mod.
 class RuleData {

@@ -13,6 +13,7 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/info_panel_rows.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/technologies/research.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -1,4 +1,4 @@
-#include "state/trail.h"
+#include "effects/trail.h"
 
 #include <algorithm>
 #include <array>

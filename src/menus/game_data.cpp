@@ -21,6 +21,7 @@
 #include "players/portraits.h"
 #include "render/tile_streaming.h"
 #include "seams/loading.h"
+#include "session/files/map_checksum.h"
 #include "session/view/loading_screen.h"
 #include "start_up_steps.h"
 #include "state/game_parameters.h"

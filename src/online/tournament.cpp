@@ -12,6 +12,7 @@
 #include "online/online_service.h"
 #include "online/tournament_games.h"
 #include "online/tournament_state.h"
+#include "session/files/map_checksum.h"
 #include "state/map/map_struct.h"
 
 std::unique_ptr<Tournament> CurrentTournament;

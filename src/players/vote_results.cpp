@@ -11,6 +11,7 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "seams/leaders.h"
@@ -19,10 +20,10 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/contacts/schedule.h"
 
 // What passed votes do.
 

@@ -7,12 +7,12 @@
 #include "players/vote_results.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 // What can be put to the vote, and what it is called.

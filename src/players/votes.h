@@ -102,7 +102,3 @@ void UpdateVotes();  // once in each frame of a game
 void EndVote(int id, bool passed);
 // What was decided takes effect in the calling thread's world.
 void ApplyVoteResult(int type, int value);
-
-// An entry of the diplomacy panel's list; gives its height. `choice`: 1 with the mouse over "yes", -1 over "no", else
-// 0.
-float Draw(const DiplomaticVote& vote, float x, float y, float width, int& choice);

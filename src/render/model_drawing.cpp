@@ -20,6 +20,7 @@
 #include "render/scene.h"
 #include "render/unit_display.h"
 #include "render/unit_sprites.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/models/model_instance.h"
 #include "rules/units/pictures.h"

@@ -1,3 +1,4 @@
+#include "render/range_collection.h"
 // Which range rings the map shows in this frame.
 #include <algorithm>
 #include <optional>
@@ -18,7 +19,8 @@
 #include "units/contacts/contacts.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
-#include "units/ranges/radii.h"
+#include "units/ranges/choice.h"
+#include "units/ranges/rings.h"
 
 namespace {
 

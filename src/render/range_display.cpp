@@ -12,6 +12,7 @@
 #include "render/map_drawing.h"
 #include "render/primitive_mesh.h"
 #include "render/pulse.h"
+#include "render/range_collection.h"
 #include "render/scene.h"
 #include "render/visible_area.h"
 #include "state/map/map_struct.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/units/displays.h"
+#include "render/range_collection.h"
 
 struct MapStruct;
 

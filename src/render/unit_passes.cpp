@@ -22,6 +22,7 @@
 #include "render/model_drawing.h"
 #include "render/nameplates.h"
 #include "render/order_drawing.h"
+#include "render/range_collection.h"
 #include "render/range_display.h"
 #include "render/scene.h"
 #include "render/unit_display.h"

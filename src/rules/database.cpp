@@ -15,12 +15,12 @@
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
 #include "rules/radars/radar_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/pictures.h"
 #include "rules/units/reach.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/scripts.h"
-#include "state/technology.h"
 #include "state/units/unit_ids.h"
 
 // Loads explosions, radars, weapons and units from the data folder and ties them together.

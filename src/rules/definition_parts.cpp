@@ -7,9 +7,9 @@
 #include "graph/variants.h"
 #include "rules/achievement_names.h"
 #include "rules/models/unit_model.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "state/player.h"
-#include "state/technology.h"
 
 void ReadAchievementProperty(Parser& reader, std::vector<AchievementProperty>& properties) {
     AchievementProperty property{FindAchievementIndex(reader.ReadString()), Technologies.blocker};

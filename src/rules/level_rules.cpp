@@ -6,9 +6,9 @@
 #include "core/failure.h"
 #include "core/text/parser.h"
 #include "rules/definition_files.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "state/player.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 LevelProgressionRules ProductionEfficiencyRules;

@@ -4,6 +4,7 @@
 #include "net/messages/diplomacy.h"
 #include "players/alliance_members.h"
 #include "players/offers.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "script/builtin_call.h"
 #include "script/script_grammar.h"

@@ -12,6 +12,8 @@
 #include "players/economy/research_effects.h"
 #include "players/economy/statistics.h"
 #include "players/land/ownership_jobs.h"
+#include "players/land/region_statistics.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/ground.h"
 #include "rules/units/unit_type.h"

@@ -3,12 +3,12 @@
 
 #include "core/log.h"
 #include "core/text/text.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "script/builtins.h"
 #include "script/script_reader.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "state/technology.h"
 
 using enum ScriptValueKind;
 

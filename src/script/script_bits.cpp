@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "core/memory/bit_stream.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "script/script_context.h"
 #include "state/player.h"
 #include "state/snapshot_version.h"
-#include "state/technology.h"
 
 // Scripts in snapshots and messages. Each function tells a form in both directions, and gives false for damage.
 

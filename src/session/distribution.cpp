@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "rules/missiles/values.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"

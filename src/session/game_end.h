@@ -1,10 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
-
-struct GlobePoint;
-struct Unit;
 
 void CheckGameEnd();
 bool IsEndGameCountdownNear();
@@ -15,8 +11,5 @@ extern bool NetworkGameUnfinished;  // cleared when a network game ends as it sh
 
 void DecideGameOutcome();  // won or lost
 void EndGameAndSaveReplay();
-bool IsLastHumanPlayer();
 bool AreAllPlayersAllied(bool singleSideCounts);
-void LeaveNetworkGameOnClose();  // the window is being closed
-void ShowNetworkLeaveMessage();
 void RunPendingTicks();  // the reference world goes as far as it may

@@ -1,4 +1,4 @@
-#include "state/game_parameters.h"
+#include "session/game_parameters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,9 +10,11 @@
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
 #include "session/distribution.h"
+#include "session/files/region_files.h"
 #include "session/rule_editing.h"
 #include "session/settings_file.h"
 #include "session/setup_rules.h"
+#include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/world_state.h"
 

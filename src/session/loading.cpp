@@ -24,6 +24,7 @@
 #include "players/economy/statistics.h"
 #include "players/land/ownership_jobs.h"
 #include "players/land/region_control.h"
+#include "players/land/region_links.h"
 #include "players/offers.h"
 #include "players/player_status.h"
 #include "players/relation_changes.h"

@@ -11,6 +11,7 @@
 #include "net/message_queue.h"
 #include "net/network_session.h"
 #include "seams/loading.h"
+#include "session/files/map_checksum.h"
 #include "session/files/saved_games.h"
 #include "session/game_end.h"
 #include "session/game_modes.h"

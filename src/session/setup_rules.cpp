@@ -5,6 +5,7 @@
 
 #include "players/alliance_members.h"
 #include "players/economy/research_effects.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "session/distribution.h"

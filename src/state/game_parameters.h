@@ -17,8 +17,6 @@
 #include "state/unit_type_list.h"
 
 class FileStruct;
-class Parser;
-struct MapStruct;
 struct OwnershipMapJob;
 
 // What a side buys with its distribution points, or gets for nothing.
@@ -80,9 +78,6 @@ struct GameRules {
     std::vector<TechnologyLink> DisabledTechnologies;
     MissileList DisabledMissiles;
 };
-
-// Keys with their values, as "NewGameSettings.txt" has them.
-void ReadRules(Parser& reader, GameRules& rules);
 
 // A city that takes part in a running game, by its place.
 struct CityInGame {

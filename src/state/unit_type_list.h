@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 class Parser;
@@ -34,7 +33,3 @@ bool RemoveUnitTypeCount(UnitTypeCountList& list, const UnitType* type, int32_t 
 void RemoveUnitTypeNodes(UnitTypeCountList& list, const UnitType* type);
 bool HasUnitTypeWithCount(const UnitTypeCountList& list, const UnitType* type);
 int32_t SumUnitTypeCount(const UnitTypeCountList& list, const UnitType* type);  // of positive counts
-
-// Whether units in stock deploy by themselves now, or within 12,000 ticks.
-bool IsAutoDeployDue(const UnitTypeCountNode& node);
-bool IsAutoDeployNear(const UnitTypeCountNode& node);

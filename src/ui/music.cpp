@@ -9,6 +9,7 @@
 #include "core/ui_clock.h"
 #include "graph/music_player.h"
 #include "graph/sound.h"
+#include "players/land/region_statistics.h"
 #include "session/music_queries.h"
 #include "state/map/region.h"
 #include "ui/event_pump.h"

@@ -1,14 +1,14 @@
 #include "net/messages/unit_settings.h"
 #include "rules/units/values.h"
-#include "state/units/displays.h"
-#include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/contacts/contacts.h"
+#include "units/contacts/schedule.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
+#include "units/ranges/rings.h"
 #include "units/unit_removal.h"
 
 static float Fraction(float value, float full) { return full > 0 ? value / full : full; }

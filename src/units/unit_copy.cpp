@@ -1,8 +1,8 @@
 #include "units/unit_copy.h"
 
 #include "state/player.h"
-#include "state/units/schedule.h"
 #include "state/units/unit.h"
+#include "units/contacts/schedule.h"
 #include "units/unit_life.h"
 
 namespace {

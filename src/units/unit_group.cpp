@@ -1,4 +1,4 @@
-#include "state/units/unit_group.h"
+#include "units/unit_group.h"
 
 #include <algorithm>
 #include <array>
@@ -12,6 +12,7 @@
 #include "state/player_kind.h"
 #include "state/units/guest_changes.h"
 #include "state/units/unit_fetch.h"
+#include "state/units/unit_group.h"
 #include "state/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"

@@ -10,6 +10,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
+#include "units/movement/formation.h"
 #include "units/movement/motion.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
-struct Unit;
 struct GlobePoint;
 struct StepOutlook;
+struct Unit;
 struct UnitGroup;
 
 // A unit refers to others and is referred to, so it leaves the game in steps: out of the world's lists, then, once
@@ -36,3 +37,7 @@ void NoteWithoutDoubles();
 Unit* ResolveDummyUnit(Unit* unit);
 void ChangeOwner(Unit& unit, int owner, Unit* host);
 void Deselect(Unit& unit);
+
+// A war of so many is worth preparations.
+inline size_t ManyUnits = 500;
+bool HasManyUnits();  // the calling thread's world

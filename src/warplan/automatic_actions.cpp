@@ -5,6 +5,7 @@
 
 #include "core/threads/world_slot.h"
 #include "net/messages/unit_supply.h"
+#include "rules/missiles/missile_list.h"
 #include "seams/plans.h"
 #include "state/player.h"
 #include "state/units/unit.h"

@@ -4,6 +4,7 @@
 #include <map>
 #include <ranges>
 
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -4,6 +4,7 @@
 
 #include "core/threads/thread_settings.h"
 #include "core/threads/world_slot.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"

@@ -1,3 +1,5 @@
+#include "world/city_list.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cstring>

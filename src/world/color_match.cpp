@@ -1,3 +1,5 @@
+#include "world/color_match.h"
+
 #include <cmath>
 
 #include "state/map/map_view.h"

@@ -1,9 +1,6 @@
-#include "state/map/landing.h"
-
-#include <algorithm>
+#include "world/landing.h"
 
 #include "core/failure.h"
-#include "core/files/crc32.h"
 #include "core/files/file.h"
 #include "core/geometry/great_circle.h"
 #include "nav/path_search.h"
@@ -131,10 +128,4 @@ void WriteLandingPairs(FileStruct& file, const LandingGrid& grid, const std::vec
         WriteNumber(file, region.size());
         file.Write(region.data(), region.size() * sizeof(int32_t));
     }
-}
-
-void UpdateFileCrc32(const char* name, uint32_t& crc) {
-    std::vector<uint8_t> bytes;
-    if (!ReadWholeFile(name, bytes)) FatalError("File not found: %s\n", name);
-    UpdateCrc32(bytes.data(), bytes.size(), crc);
 }

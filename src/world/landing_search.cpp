@@ -11,6 +11,7 @@
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "world/access.h"
+#include "world/landing.h"
 
 // Where ships and the units that they carry meet the coast, and where units cross from region to region.
 

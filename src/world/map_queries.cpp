@@ -19,58 +19,6 @@
 #include "world/map_edits.h"
 #include "world/scenario_info.h"
 
-// ---- What lies at a point ----
-
-int MapStruct::GetRasterLayer(int layer) const {
-    bool exists = layer >= 0 && layer < MovementLayerCount && MovementRasters[layer];
-    return exists ? layer : WaterLayer;
-}
-
-void MapStruct::SampleRaster(float x, float y, int layer, int32_t& value) const {
-    if (RasterReader raster = GetLayerRaster(layer).Read()) value = raster->SampleAt(x, y);
-}
-
-void MapStruct::SampleRasterWithCell(float x, float y, int layer, int32_t& value, int& column, int& row) const {
-    RasterReader raster = GetLayerRaster(layer).Read();
-    if (!raster) return;
-    value = raster->SampleAt(x, y);
-    RasterCell cell = raster->NormalisedToCell(x, y);
-    column = cell.column;
-    row = cell.row;
-}
-
-void MapStruct::SampleRasterCell(int column, int row, int layer, int32_t& value) const {
-    if (RasterReader raster = GetLayerRaster(layer).Read()) value = raster->SampleCell(column, row);
-}
-
-void MapStruct::SampleOwnershipRaster(float x, float y, int32_t& value) const {
-    if (RasterReader raster = OwnershipRaster.Read()) value = raster->SampleAt(x, y);
-}
-
-int GetTerritoryOwnerAt(float x, float y) {
-    int32_t value = 0;
-    if (CurrentMap) CurrentMap->SampleOwnershipRaster(x, y, value);
-    return DecodeCellOwner(value);
-}
-
-int GetRegionIndexAt(float x, float y) {
-    if (!CurrentMap) return 0;
-    RasterReader raster = CurrentMap->RegionRaster.Read();
-    return raster ? DecodeCellOwner(raster->SampleAt(x, y)) : 0;
-}
-
-int GetRegionIndexAtPoint(const GlobePoint& point) { return GetRegionIndexAt(point.mapX, point.mapY); }
-
-int GetConnectionAreaAt(float x, float y, int layer) {
-    int32_t value = 0;
-    if (CurrentMap) CurrentMap->SampleRaster(x, y, layer, value);
-    return DecodeCellConnectionArea(value);
-}
-
-int GetConnectionAreaAtPoint(const GlobePoint& point, int layer) {
-    return GetConnectionAreaAt(point.mapX, point.mapY, layer);
-}
-
 // ---- Movement layers ----
 
 static int SelectLayer(const MapStruct& map, int layer, const PublishedRaster*& raster) {
@@ -253,44 +201,8 @@ bool MapStruct::IsNonAlliedRegionAt(float x, float y, int player) const {
 
 // ---- Time ----
 
-bool IsPeaceTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->tick < world->peaceTimer;
-}
-
-bool IsNoNukesTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && (world->tick < world->peaceTimer || world->tick < world->noNukesTimer);
-}
-
-bool IsOnlyNoNukesTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->noNukesTimer > world->peaceTimer && IsNoNukesTimerActive();
-}
-
-int64_t GetPeaceTicksLeft() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->peaceTimer - world->tick : 0;
-}
-
-int64_t GetNoNukesTicksLeft() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->noNukesTimer - world->tick : 0;
-}
-
-bool IsCeaseFireActive(int player, int other) {
-    const WorldState* world = GetCurrentWorld();
-    return world && player >= 0 && other >= 0 && world->tick < world->players[player].CeaseFire[other];
-}
-
 bool MapStruct::IsProductionFullyDegraded(int player) const {
     return GetCurrentWorld() && GetProductionDegradation(player) >= std::min(1.0f, ProductionEfficiencyRules.MaxLevel);
-}
-
-float GetDegradedCostFactor(int player) {
-    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses || !GetCurrentWorld()) return 1;
-    float degradation = GetProductionDegradation(player);
-    return degradation > 0 ? 1 / degradation : 0;
 }
 
 bool MapStruct::IsScenarioEndDue() {

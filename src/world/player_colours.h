@@ -6,7 +6,7 @@
 
 #include "core/memory/by_player.h"
 #include "state/map/cell.h"
-#include "state/map/map_view.h"
+#include "world/color_match.h"
 
 // Tells by its colour which player a pixel of an ownership picture means. Colours that look alike count as equal.
 class PlayerColourMatcher {

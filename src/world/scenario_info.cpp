@@ -11,10 +11,10 @@
 #include "core/text/text.h"
 #include "core/threads/world_slot.h"
 #include "graph/lazy_image.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "seams/scripts.h"
 #include "state/player.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 namespace {

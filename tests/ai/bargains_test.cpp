@@ -11,6 +11,7 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"

@@ -21,6 +21,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/placement.h"
 #include "units/tick/reactions.h"
+#include "world/landing.h"
 
 namespace {
 

@@ -18,6 +18,7 @@
 #include "players/land/ownership_jobs.h"
 #include "players/relation_changes.h"
 #include "remote_wire.h"
+#include "rules/technologies/registry.h"
 #include "seams/leaders.h"
 #include "seams/units.h"
 #include "session/files/saved_games.h"

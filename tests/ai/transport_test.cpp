@@ -2,6 +2,7 @@
 #include "ai/transport/options.h"
 #include "ai/transport/task.h"
 #include "staged_forces.h"
+#include "world/landing.h"
 
 namespace {
 

@@ -18,6 +18,7 @@
 #include "players/votes.h"
 #include "remote_wire.h"
 #include "render/map_camera.h"
+#include "render/range_collection.h"
 #include "render/unit_display.h"
 #include "render/unit_view.h"
 #include "running_game.h"

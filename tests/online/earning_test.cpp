@@ -3,6 +3,8 @@
 #include "online/achievement_conditions.h"
 #include "players/economy/research_effects.h"
 #include "players/relation_changes.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/weapons/weapon_config.h"
 #include "seams/units.h"

@@ -7,6 +7,7 @@
 #include "online/room_messages.h"
 #include "online/tournament.h"
 #include "remote_wire.h"
+#include "rules/technologies/registry.h"
 #include "state/count_limits.h"
 
 namespace {

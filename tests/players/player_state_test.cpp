@@ -9,6 +9,7 @@
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "session/files/player_block.h"
 #include "session/files/player_stream.h"
 #include "state/construction_queue.h"

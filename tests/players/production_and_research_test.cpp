@@ -9,6 +9,7 @@
 #include "rules/construction_items.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "state/player.h"

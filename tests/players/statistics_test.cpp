@@ -5,6 +5,7 @@
 #include "players/economy/espionage_actions.h"
 #include "players/economy/production.h"
 #include "rules/espionage.h"
+#include "rules/technologies/registry.h"
 #include "state/map/region.h"
 
 namespace {

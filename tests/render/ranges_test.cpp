@@ -1,6 +1,8 @@
 #include "game_on_screen.h"
 #include "render/map_camera.h"
+#include "render/range_collection.h"
 #include "render/range_display.h"
+#include "units/ranges/rings.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include "render/water.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
-#include "state/units/displays.h"
 #include "units/combat/beams.h"
 #include "units/hosting/launch.h"
 #include "units/movement/launch_animation.h"
+#include "units/ranges/rings.h"
 #include "units/tick/unit_tick.h"
 
 namespace {

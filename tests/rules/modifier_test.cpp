@@ -3,13 +3,13 @@
 
 #include "core/memory/deep_ptr.h"
 #include "rules/level_rules.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/modifiers/reader.h"
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
 #include "rules/rule_fixture.h"
 #include "rules/units/values.h"
 #include "state/map/terrain_type_map.h"
-#include "state/missile_list.h"
 #include "state/units/unit.h"
 #include "units/hosting/stores.h"
 

@@ -7,10 +7,10 @@
 #include "core_folders.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 // Technologies and radars from texts of the test's own. Errors of a load are thrown.

@@ -7,6 +7,7 @@
 #include "rules/level_rules.h"
 #include "rules/missiles/values.h"
 #include "rules/rule_fixture.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"
 #include "rules/units/reach.h"

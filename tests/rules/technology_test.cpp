@@ -1,5 +1,6 @@
 #include "core/memory/bit_stream.h"
 #include "rules/rule_fixture.h"
+#include "rules/technologies/registry.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -7,6 +7,7 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/hosting.h"
 #include "rules/units/values.h"
 

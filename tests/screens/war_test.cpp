@@ -10,12 +10,12 @@
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "state/map/city.h"
-#include "state/units/displays.h"
 #include "state/world_events.h"
 #include "units/combat/beams.h"
 #include "units/hosting/launch.h"
 #include "units/movement/launch_animation.h"
 #include "units/orders/new_orders.h"
+#include "units/ranges/rings.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
 

@@ -4,6 +4,7 @@
 #include "players/economy/production.h"
 #include "players/offers.h"
 #include "rules/construction_items.h"
+#include "rules/missiles/missile_list.h"
 #include "script/builtins.h"
 #include "script/script_runtime.h"
 #include "scripted_game.h"

@@ -1,5 +1,6 @@
 #include "core/files/folders.h"
 #include "peak_memory.h"
+#include "rules/technologies/registry.h"
 #include "scripted_game.h"
 #include "session/replay.h"
 #include "state/map/region.h"

@@ -1,5 +1,6 @@
 #include "build_folders.h"
 #include "core/text/language.h"
+#include "rules/technologies/registry.h"
 #include "scripted_game.h"
 
 // The files of the guide's example: each block names its own in the first line.

@@ -9,6 +9,7 @@
 #include "players/alliance_members.h"
 #include "players/economy/statistics.h"
 #include "players/offers.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "seams/turns.h"

@@ -22,6 +22,8 @@
 #include "rules/construction_items.h"
 #include "rules/espionage.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/missiles/missile_list.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "session/files/saved_games.h"

@@ -13,6 +13,7 @@
 #include "players/land/ownership_jobs.h"
 #include "remote_wire.h"
 #include "render/unit_display.h"
+#include "rules/technologies/registry.h"
 #include "script/published_actions.h"
 #include "seams/leaders.h"
 #include "session/files/saved_games.h"

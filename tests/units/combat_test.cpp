@@ -8,6 +8,7 @@
 #include "moving_units.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/values.h"
+#include "rules/technologies/registry.h"
 #include "session/files/explosion_sections.h"
 #include "state/explosion.h"
 #include "state/units/unit_fetch.h"
@@ -19,6 +20,7 @@
 #include "units/sieges/siege.h"
 #include "units/tick/missile_steps.h"
 #include "units/tick/unit_step.h"
+#include "units/unit_removal.h"
 
 class Combat : public MovingUnits {
   protected:

@@ -10,11 +10,11 @@
 #include "rules/radars/radar_type.h"
 #include "rules/units/values.h"
 #include "state/technology.h"
-#include "state/units/schedule.h"
 #include "state/units/unit_fetch.h"
 #include "unit_world.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

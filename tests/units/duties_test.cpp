@@ -23,6 +23,7 @@
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
 #include "units/orders/cursor.h"
+#include "units/ranges/rings.h"
 #include "units/sieges/siege.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"

@@ -2,16 +2,18 @@
 #include <set>
 
 #include "moving_units.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "state/technology.h"
-#include "state/units/schedule.h"
 #include "state/units/unit_group.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
+#include "units/unit_group.h"
 
 class Engagement : public MovingUnits {
   protected:

@@ -3,6 +3,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
+#include "units/ranges/choice.h"
 #include "units/unit_queries.h"
 
 class UnitFinding : public UnitWorld {};

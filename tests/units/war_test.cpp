@@ -13,6 +13,7 @@
 #include "players/offers.h"
 #include "players/votes.h"
 #include "rules/missiles/targeting.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/hosting.h"
 #include "seams/turns.h"
 #include "session/head_world.h"

@@ -1,3 +1,4 @@
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "unit_world.h"
 #include "units/combat/weapon_choice.h"

@@ -4,6 +4,7 @@
 #include "core/clock.h"
 #include "net/messages/unit_creation.h"
 #include "players/relation_changes.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "seams/units.h"

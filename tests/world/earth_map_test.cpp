@@ -12,6 +12,7 @@
 #include "core/threads/world_slot.h"
 #include "nav/layer_graph.h"
 #include "nav/path_search.h"
+#include "players/land/region_links.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

@@ -1,3 +1,5 @@
+#include "world/landing.h"
+
 #include "small_map.h"
 #include "state/units/unit.h"
 

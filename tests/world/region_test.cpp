@@ -2,6 +2,9 @@
 
 #include "core/memory/bit_stream.h"
 #include "players/economy/statistics.h"
+#include "players/land/region_links.h"
+#include "players/land/region_statistics.h"
+#include "session/files/region_files.h"
 #include "small_map.h"
 #include "state/units/unit.h"
 

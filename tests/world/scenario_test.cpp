@@ -2,6 +2,7 @@
 
 #include "menus/main/campaign.h"
 #include "rule_data.h"
+#include "session/files/map_checksum.h"
 #include "small_map.h"
 #include "state/map/terrain_type_map.h"
 #include "state/technology.h"

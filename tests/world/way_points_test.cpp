@@ -1,6 +1,6 @@
 #include "script/scripted_game.h"
-#include "state/map/landing.h"
 #include "units/unit_place.h"
+#include "world/landing.h"
 
 // Where transports set their units down, and where armies cross a border.
 

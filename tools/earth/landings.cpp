@@ -10,9 +10,9 @@
 #include "core/threads/parallel.h"
 #include "map_files.h"
 #include "nav/layer_graph.h"
-#include "state/map/landing.h"
 #include "state/map/map_struct.h"
 #include "state/map/raster.h"
+#include "world/landing.h"
 
 namespace {
 

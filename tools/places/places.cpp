@@ -17,10 +17,10 @@
 #include "core/random.h"
 #include "core/text/parser.h"
 #include "core/threads/world_slot.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 static void MakePlaces(const std::string& map) {

@@ -18,6 +18,7 @@
 #include "players/economy/economy.h"
 #include "players/offers.h"
 #include "players/vote_results.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "seams/leaders.h"
 #include "seams/turns.h"

@@ -12,6 +12,7 @@
 #include "ai/strategy/war_assessment.h"
 #include "net/messages/diplomacy.h"
 #include "players/votes.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "seams/leaders.h"
 #include "state/map/map_struct.h"

@@ -7,12 +7,12 @@
 #include "players/forces.h"
 #include "players/offer_items.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 
 Relaxed<int32_t> OfferRowLimit = 6;

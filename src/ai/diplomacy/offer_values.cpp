@@ -15,6 +15,7 @@
 #include "players/offers.h"
 #include "players/surrender.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/hosting.h"
 #include "rules/units/unit_type.h"

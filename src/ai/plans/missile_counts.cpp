@@ -6,6 +6,7 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/strategy_record.h"
 #include "core/threads/world_slot.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/unit_type.h"
 #include "state/player.h"

@@ -25,6 +25,7 @@
 #include "units/placement.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
+#include "world/landing.h"
 
 namespace {
 

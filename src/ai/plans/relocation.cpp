@@ -17,6 +17,7 @@
 #include "state/map/map_struct.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
+#include "world/landing.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "ai/groups/composition.h"
 #include "ai/plans/tools.h"
 #include "net/messages/unit_supply.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/hosting.h"

@@ -16,6 +16,7 @@
 #include "players/economy/production.h"
 #include "players/player_status.h"
 #include "rules/construction_items.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"

@@ -9,6 +9,7 @@
 #include "core/text/definition_format.h"
 #include "core/text/text.h"
 #include "rules/definition_files.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "state/count_limits.h"
 #include "state/map/map_struct.h"

@@ -2,6 +2,7 @@
 #include "ai/steps.h"
 #include "ai/strategy/tools.h"
 #include "net/messages/unit_creation.h"
+#include "rules/units/unit_type_list.h"
 #include "rules/units/values.h"
 #include "seams/units.h"
 #include "state/gate.h"

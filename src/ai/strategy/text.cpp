@@ -15,6 +15,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
+#include "rules/technologies/registry.h"
 #include "seams/leaders.h"
 #include "seams/turns.h"
 #include "state/gate.h"

@@ -7,6 +7,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
+#include "world/landing.h"
 
 AirRouteGraph::AirRouteGraph(const TransportSurvey& survey, const std::vector<PlanSnapshot>& bases,
                              const CargoSnapshot& cargo)

@@ -12,6 +12,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "units/unit_queries.h"
+#include "world/landing.h"
 
 namespace {
 

@@ -16,6 +16,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
+#include "world/landing.h"
 
 namespace {
 

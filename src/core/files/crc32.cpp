@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <zlib.h>
 
+#include "core/failure.h"
+#include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 
 void UpdateCrc32(const void* data, size_t size, uint32_t& crc) {
@@ -21,4 +23,10 @@ uint32_t ComputeBitStreamCrc(const BitStream& stream) {
 
 void UpdateBitStreamCrc32(const BitStream& stream, uint32_t& crc) {
     UpdateCrc32(stream.Data(), stream.ByteCount(), crc);
+}
+
+void UpdateFileCrc32(const char* name, uint32_t& crc) {
+    std::vector<uint8_t> bytes;
+    if (!ReadWholeFile(name, bytes)) FatalError("File not found: %s\n", name);
+    UpdateCrc32(bytes.data(), bytes.size(), crc);
 }

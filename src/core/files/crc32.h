@@ -13,3 +13,6 @@ uint32_t ComputeCrc32(const void* data, size_t size);
 // The same over the used bytes of a bit stream. An empty stream gives 0xFFFFFFFF.
 uint32_t ComputeBitStreamCrc(const BitStream& stream);
 void UpdateBitStreamCrc32(const BitStream& stream, uint32_t& crc);
+
+// All bytes of a file; a missing one is a fatal error.
+void UpdateFileCrc32(const char* name, uint32_t& crc);

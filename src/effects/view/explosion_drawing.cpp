@@ -14,6 +14,7 @@
 #include "render/elbow_room.h"
 #include "render/map_camera.h"
 #include "render/map_render.h"
+#include "render/range_collection.h"
 #include "render/range_display.h"
 #include "rules/units/pictures.h"
 #include "state/world_state.h"

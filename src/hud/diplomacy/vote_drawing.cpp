@@ -7,6 +7,7 @@
 #include "graph/fonts.h"
 #include "graph/sprite.h"
 #include "graph/text.h"
+#include "hud/diplomacy/pages.h"
 #include "net/network_session.h"
 #include "players/votes.h"
 #include "state/player.h"

@@ -22,12 +22,12 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
-#include "state/technology.h"
 #include "ui/skin_frame.h"
 #include "ui/texts.h"
 

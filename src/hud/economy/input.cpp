@@ -16,12 +16,12 @@
 #include "players/economy/economy.h"
 #include "players/economy/production.h"
 #include "rules/construction_items.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"
 #include "state/awaited_answers.h"
 #include "state/construction_queue.h"
-#include "state/technology.h"
 #include "state/world_state.h"
 #include "ui/cursors.h"
 

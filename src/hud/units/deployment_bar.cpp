@@ -17,6 +17,7 @@
 #include "rules/units/pictures.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/unit_type_list.h"
 #include "session/game_speed_table.h"
 #include "session/reserve_places.h"
 #include "state/lesson.h"

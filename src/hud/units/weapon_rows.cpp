@@ -4,6 +4,7 @@
 
 #include "graph/variants.h"
 #include "hud/units/info_panel_rows.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/radars/radar_type.h"

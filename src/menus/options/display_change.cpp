@@ -17,9 +17,9 @@
 #include "render/map_render.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/pictures.h"
 #include "state/map/map_struct.h"
-#include "state/technology.h"
 #include "ui/desktop.h"
 #include "ui/video_links.h"
 

@@ -15,6 +15,7 @@
 #include "menus/setup/type_pictures.h"
 #include "menus/user_files.h"
 #include "rules/level_rules.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/pictures.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "rules/missiles/values.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/availability.h"
 #include "rules/units/values.h"

@@ -22,6 +22,7 @@
 #include "nav/border_set.h"
 #include "players/economy/statistics.h"
 #include "seams/loading.h"
+#include "session/files/region_files.h"
 #include "session/loading.h"
 #include "session/rule_editing.h"
 #include "state/game_parameters.h"

@@ -10,6 +10,7 @@
 #include "net/network_session.h"
 #include "net/senders.h"
 #include "players/offers.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "seams/units.h"

@@ -7,6 +7,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/threads/world_slot.h"
 #include "net/senders.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
 #include "rules/technologies/tables.h"

@@ -6,6 +6,7 @@
 #include "core/text/text_format.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
+#include "players/land/region_links.h"
 #include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"

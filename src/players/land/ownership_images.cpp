@@ -7,6 +7,7 @@
 #include "graph/lazy_image.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "world/color_match.h"
 #include "world/player_colours.h"
 
 PlayerColourMatcher::PlayerColourMatcher() {

@@ -1,3 +1,5 @@
+#include "players/land/player_borders.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -9,7 +11,6 @@
 #include "nav/plane.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "world/map_making.h"
 
 namespace {
 

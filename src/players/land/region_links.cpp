@@ -1,3 +1,5 @@
+#include "players/land/region_links.h"
+
 #include <algorithm>
 #include <limits>
 #include <mutex>

@@ -1,3 +1,5 @@
+#include "players/land/region_statistics.h"
+
 #include <algorithm>
 #include <cstring>
 

@@ -12,9 +12,9 @@
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
-#include "state/units/schedule.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/contacts/schedule.h"
 
 namespace {
 

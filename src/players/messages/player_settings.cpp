@@ -16,10 +16,10 @@
 #include "state/awaited_answers.h"
 #include "state/player.h"
 #include "state/technology.h"
-#include "state/units/displays.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/contacts/contacts.h"
+#include "units/ranges/rings.h"
 
 namespace {
 

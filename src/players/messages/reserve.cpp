@@ -4,6 +4,7 @@
 
 #include "core/threads/world_slot.h"
 #include "net/network_session.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "rules/units/hosting.h"
@@ -11,7 +12,6 @@
 #include "seams/leaders.h"
 #include "seams/plans.h"
 #include "state/awaited_answers.h"
-#include "state/missile_list.h"
 #include "state/player.h"
 #include "state/unit_type_list.h"
 #include "state/units/unit.h"

@@ -17,8 +17,8 @@
 #include "rules/missiles/values.h"
 #include "rules/modifiers/reader.h"
 #include "rules/modifiers/references.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
-#include "state/technology.h"
 
 // "Units/Missiles.txt": the weapons, the templates that they take values from, and their categories.
 

@@ -1,4 +1,4 @@
-#include "state/missile_list.h"
+#include "rules/missiles/missile_list.h"
 
 #include <algorithm>
 #include <cmath>

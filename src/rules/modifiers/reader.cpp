@@ -12,8 +12,8 @@
 #include "rules/models/unit_model.h"
 #include "rules/modifiers/references.h"
 #include "rules/modifiers/values.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
-#include "state/technology.h"
 
 constexpr size_t MaxConditions = 32;
 constexpr size_t MaxCases = 32;

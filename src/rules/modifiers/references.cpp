@@ -6,6 +6,7 @@
 #include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/missiles/values.h"
 #include "state/map/terrain_type_map.h"

@@ -1,3 +1,5 @@
+#include "rules/technologies/registry.h"
+
 #include <algorithm>
 #include <memory>
 #include <unordered_map>
@@ -16,7 +18,6 @@
 #include "rules/radars/radar_type.h"
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
-#include "state/technology.h"
 
 // Templates and radars of a load.
 constexpr size_t MaxRadarTypes = 127;

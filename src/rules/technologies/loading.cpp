@@ -16,9 +16,9 @@
 #include "rules/definition_files.h"
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/tables.h"
 #include "state/map/map_struct.h"
-#include "state/technology.h"
 #include "state/units/unit_class.h"
 
 constexpr float PointsPerWritten = 0.01f;

@@ -1,3 +1,5 @@
+#include "rules/technologies/registry.h"
+
 #include <algorithm>
 #include <unordered_map>
 
@@ -9,10 +11,7 @@
 #include "rules/technologies/research.h"
 #include "rules/technologies/tables.h"
 #include "state/map/map_struct.h"
-#include "state/technology.h"
 #include "state/world_events.h"
-
-TechnologyTable Technologies;
 
 static std::unordered_map<std::string, Technology*> TechnologiesByName;  // in capitals
 static std::vector<Technology*> TechnologiesByUID;

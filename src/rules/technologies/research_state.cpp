@@ -3,12 +3,12 @@
 #include "core/files/factions.h"
 #include "core/memory/bit_stream.h"
 #include "rules/modifiers/projected_property.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/technologies/research_supposition.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
-#include "state/technology.h"
 #include "state/unit_type_list.h"
 #include "state/world_state.h"
 

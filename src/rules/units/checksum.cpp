@@ -1,6 +1,7 @@
 #include "core/files/crc32.h"
 #include "core/memory/bit_stream.h"
 #include "rules/explosions/explosion_type.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/modifiers/references.h"
 #include "rules/units/file.h"
 #include "state/technology.h"

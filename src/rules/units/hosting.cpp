@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/states.h"

@@ -10,9 +10,9 @@
 #include "rules/explosions/explosion_type.h"
 #include "rules/modifiers/reader.h"
 #include "rules/modifiers/references.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/file.h"
 #include "state/count_limits.h"
-#include "state/technology.h"
 #include "state/units/unit_class.h"
 
 // The keywords of a unit definition.

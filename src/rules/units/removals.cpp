@@ -6,9 +6,9 @@
 #include "core/text/text.h"
 #include "rules/definition_parts.h"
 #include "rules/modifiers/reader.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/file.h"
 #include "rules/units/hosting.h"
-#include "state/technology.h"
 
 // What a unit definition takes away again: `delete` one thing, `reset` a whole list.
 

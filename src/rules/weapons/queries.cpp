@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/references.h"

@@ -4,6 +4,7 @@
 #include "core/text/language.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/modifiers/reader.h"
 #include "rules/units/unit_type.h"

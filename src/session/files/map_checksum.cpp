@@ -1,3 +1,5 @@
+#include "session/files/map_checksum.h"
+
 #include <map>
 
 #include "core/failure.h"
@@ -12,6 +14,7 @@
 #include "state/map/map_struct.h"
 #include "state/map/terrain_type_map.h"
 #include "state/player.h"
+#include "world/city_list.h"
 
 // A checksum of everything in a map that shapes the game, so that players with different maps are told in time.
 

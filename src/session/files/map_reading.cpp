@@ -17,11 +17,13 @@
 #include "nav/layer_graph.h"
 #include "players/player_names.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"
 #include "seams/places.h"
 #include "session/distribution.h"
+#include "session/files/region_files.h"
 #include "session/map_highlight.h"
 #include "state/count_limits.h"
 #include "state/game_parameters.h"
@@ -29,8 +31,8 @@
 #include "state/map/terrain_type_map.h"
 #include "state/player.h"
 #include "state/player_world_state.h"
-#include "state/technology.h"
 #include "state/world_events.h"
+#include "world/landing.h"
 #include "world/outline_editor.h"
 
 // ---- The section ----

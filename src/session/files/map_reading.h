@@ -3,6 +3,8 @@
 #include "session/files/map_section.h"
 #include "state/missile_list.h"
 
+class Parser;
+
 // The longer keys of the map section.
 void ReadMapSpecificMod(MapSectionReading& in);
 void ReadEditSvg(MapSectionReading& in);
@@ -20,3 +22,8 @@ MissileLoadEntry ReadMissileEntry(Parser& reader, bool tolerant);
 // The set-up decides on the regions' owners, the names and the portraits; with its regions the players' economies are
 // brought to one scale.
 void TakeSidesFromSetup(MapStruct& map, GameParameters& setup, bool setupRead);
+
+struct ViewRestrictions {
+    float MinScale = 0.75f, MaxScale = 10, CenterX = 0.5f, CenterY = 0.5f, ShiftX = 2, ShiftY = 2;
+};
+ViewRestrictions ReadRestrictions(Parser& reader);

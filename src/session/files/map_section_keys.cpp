@@ -15,6 +15,7 @@
 #include "graph/display.h"
 #include "graph/lazy_image.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "seams/loading.h"
 #include "session/files/map_reading.h"
 #include "session/files/map_section.h"
@@ -23,9 +24,9 @@
 #include "state/map/map_struct.h"
 #include "state/map/terrain_type_map.h"
 #include "state/player.h"
-#include "state/technology.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "world/city_list.h"
 #include "world/color_bytes.h"
 #include "world/scenario_info.h"
 

@@ -21,11 +21,6 @@
 #include "state/world_events.h"
 #include "world/scenario_info.h"
 
-MapStruct* CurrentMap = nullptr;
-bool MissingNamesTolerated = false;
-bool UseIntermediatePointForInvasion = false;
-bool UnitMips = false;
-
 MapStruct::MapStruct() = default;
 
 // A constructor that throws after another one has finished runs the destructor: no half-read map is left behind.
@@ -85,5 +80,3 @@ MapStruct::~MapStruct() {
     Cities.clear();
     if (CurrentMap == this) CurrentMap = nullptr;
 }
-
-int GetGameDifficulty() { return CurrentMap ? CurrentMap->Difficulty.Value : 2; }

@@ -15,6 +15,7 @@
 #include "players/portraits.h"
 #include "rules/construction_items.h"
 #include "rules/missiles/missile_type.h"
+#include "rules/technologies/registry.h"
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"

@@ -1,3 +1,5 @@
+#include "session/files/region_files.h"
+
 #include <algorithm>
 
 #include "core/color.h"

@@ -8,6 +8,7 @@
 #include "players/land/ownership_jobs.h"
 #include "players/offers.h"
 #include "players/player_status.h"
+#include "rules/technologies/registry.h"
 #include "rules/technologies/research.h"
 #include "rules/units/values.h"
 #include "seams/loading.h"

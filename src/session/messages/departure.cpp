@@ -17,9 +17,9 @@
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/queued_units.h"
-#include "state/units/schedule.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/contacts/schedule.h"
 #include "units/orders/new_orders.h"
 
 namespace {

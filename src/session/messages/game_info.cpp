@@ -1,4 +1,4 @@
-#include "net/game_info.h"
+#include "session/messages/game_info.h"
 
 #include <algorithm>
 #include <utility>
@@ -15,6 +15,7 @@
 #include "players/land/ownership_jobs.h"
 #include "players/player_names.h"
 #include "seams/loading.h"
+#include "session/files/map_checksum.h"
 #include "session/game_modes.h"
 #include "session/loading.h"
 #include "state/game_parameters.h"

@@ -8,8 +8,8 @@
 #include "players/land/ownership_jobs.h"
 #include "seams/turns.h"
 #include "session/head_world.h"
-#include "state/units/schedule.h"
 #include "state/world_state.h"
+#include "units/contacts/schedule.h"
 
 namespace {
 

@@ -38,6 +38,7 @@
 #include "session/view/game_cursor.h"
 #include "session/view/game_keys.h"
 #include "session/view/game_mouse.h"
+#include "session/view/leaving.h"
 #include "session/view/loading_screen.h"
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"

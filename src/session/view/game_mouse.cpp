@@ -24,6 +24,7 @@
 #include "state/world_state.h"
 #include "ui/cursors.h"
 #include "ui/input.h"
+#include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"

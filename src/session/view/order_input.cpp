@@ -40,6 +40,7 @@
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
 #include "units/sieges/siege.h"
+#include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "warplan/gathering.h"

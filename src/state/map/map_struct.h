@@ -322,17 +322,3 @@ extern bool MissingNamesTolerated;
 // The map's switch for the way that computer players invade.
 extern bool UseIntermediatePointForInvasion;
 extern bool UnitMips;
-
-struct ViewRestrictions {
-    float MinScale = 0.75f, MaxScale = 10, CenterX = 0.5f, CenterY = 0.5f, ShiftX = 2, ShiftY = 2;
-};
-ViewRestrictions ReadRestrictions(Parser& reader);
-
-CityList ReadCityList(Parser& reader, bool withUnits, const std::vector<std::string>& modelFolders);
-void WriteCityList(const MapStruct& map, FileStruct& file, bool forSave);
-
-// False when the map can't be checked. Kept by file name until the cache is cleared.
-bool ComputeMapChecksum(const char* mapPath, uint32_t& checksum);
-void ClearMapChecksumCache();
-// Whether the map file has a display name.
-bool ReadMapDisplayName(const char* mapPath);

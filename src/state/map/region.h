@@ -14,12 +14,10 @@
 #include "state/map/renames.h"
 
 class BitStream;
-class FileStruct;
 struct BorderSet;
 struct City;
 struct GreatCircleArc;
 struct LazyImage;
-struct MapStruct;
 struct Region;
 struct StatisticsTable;
 struct Unit;
@@ -99,19 +97,6 @@ void SortRegionsByOwnerAndName(RegionList& regions);
 Region* GetRegionByIndex(int index);
 Region* FindRegionByName(const char* name);
 
-// Rebuilds what is derived from the cities and the landing pairs, once a map is read.
-void BuildRegionLinks();
-// After every change of owners.
-void UpdateSharedLandOwnerMasks(MapStruct& map);
-
-// Statistics by name, as scripts ask for them: 0 to 7 by region, 8 to 17 by player; 18 for an unknown name.
-constexpr int RegionStatCount = 18;
-int GetRegionStatId(const char* name);
-inline bool IsRegionStatId(int id) { return id < 8; }
-int64_t GetRegionStatValue(const StatisticsTable& statistics, int id, int index);
-// Of all active players, now and at the start.
-float GetWorldPopulationRatio();
-
 // Marks for walks over regions: four at once, none needs clearing.
 int LockRegionTimestamp();
 void UnLockRegionTimestamp(int slot);
@@ -153,11 +138,3 @@ struct RegionVariant {
     RegionList Regions;
     NamePairList Renames;
 };
-
-// The map's region files. The border lines that the definitions name move from the given set into the regions.
-void ReadRegionDefinitions(const char* name, BorderSet& lines, RegionList& regions);
-void ReadRegionRemap(const char* name, RegionList& regions, NamePairList& renames,
-                     std::vector<RegionVariant>& variants);
-void WriteRegionRemapFile(const char* name, const std::vector<RegionVariant>& variants);
-// The same form for the live regions of a save, with what happened to them.
-void WriteRegionState(FileStruct& file, const MapStruct& map);

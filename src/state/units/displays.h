@@ -6,10 +6,8 @@
 
 #include "core/color.h"
 
-struct GlobePoint;
 struct MissileType;
 struct RadarType;
-struct Unit;
 
 enum RangeRingGroup {
     RadarRings,
@@ -51,35 +49,3 @@ struct RangeRing {
 struct RangeDisplays {
     std::array<std::vector<RangeRing>, RangeRingGroupCount> rings;
 };
-
-// Which rings show in this frame.
-enum RangeRingChoice : uint32_t {
-    ShowWeaponRings = 1,
-    ShowRadarRings = 2,
-    ShowSafeRange = 4,
-    ShowFlightRange = 8,
-    ShowSatelliteRings = 16,
-    ShowOccupationRing = 64,
-    ShowPlacementRing = 128,
-};
-void EnableRangeCircles(Unit& unit, uint32_t choice);
-void ApplyCoverageFilter(Unit& unit);  // those that the map's choice of coverage names
-
-// Units of the head world have no rings.
-RangeDisplays MakeRangeDisplays(const Unit& unit);  // as they are before the player switches any
-RangeDisplays& GetRangeDisplays(Unit& unit);        // made when first asked for
-void RebuildWeaponRangeDisplay(Unit& unit);
-void RebuildRangeDisplays(Unit& unit);
-void RebuildRadarRings(Unit& unit);    // when its radar changed
-void RefreshWeaponRanges(Unit& unit);  // when a weapon's range changed
-
-// Rings of one colour are drawn together, so that they melt into one outline.
-struct PlacedRing {
-    RangeDisplay ring;
-    float mapX = 0, mapY = 0;
-};
-using RingsOfAFrame = std::vector<std::vector<PlacedRing>>;
-void CollectMapRangeRings();  // once a frame
-void CollectRangeRings(Unit& unit);
-void CollectRing(const RangeDisplay& ring, const GlobePoint& centre);
-RingsOfAFrame TakeCollectedRings();

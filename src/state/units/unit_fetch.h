@@ -1,9 +1,7 @@
 #pragma once
 
 #include <array>
-#include <cstdint>
 #include <iterator>
-#include <utility>
 #include <vector>
 
 #include "core/memory/fetch.h"
@@ -123,10 +121,6 @@ std::vector<Unit*> ListUnits(const List& list) {
     for (const auto& node : list) units.push_back(node.unit);
     return units;
 }
-
-// A war of so many is worth preparations.
-inline size_t ManyUnits = 500;
-bool HasManyUnits();  // the calling thread's world
 
 // For looks that change nothing of others: several threads share the numbers below `count` where that pays. The action
 // gets the first of a share and the end.

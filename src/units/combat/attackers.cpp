@@ -11,6 +11,7 @@
 #include "units/tick/outlook.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"
+#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 // Who attacks whom. An attack on a unit is one on its group, its host and all that the host has launched; and the same

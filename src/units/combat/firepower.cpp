@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/modifiers/values.h"

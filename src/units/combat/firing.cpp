@@ -11,6 +11,7 @@
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_states.h"
 #include "rules/construction_items.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"

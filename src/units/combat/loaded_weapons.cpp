@@ -3,6 +3,7 @@
 
 #include "core/random.h"
 #include "graph/sound.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/models/unit_model.h"

@@ -16,6 +16,7 @@
 #include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/contacts/pass.h"
+#include "units/contacts/schedule.h"
 #include "units/movement/formation.h"
 #include "units/movement/motion.h"
 #include "units/sieges/siege.h"

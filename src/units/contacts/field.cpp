@@ -18,6 +18,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/contacts/pass.h"
+#include "units/contacts/schedule.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "core/memory/fetch.h"
 #include "rules/missiles/missile_type.h"
 #include "state/player.h"
-#include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "units/contacts/field.h"
+#include "units/contacts/schedule.h"
 #include "units/unit_queries.h"
 
 // What the passes over contacts share.

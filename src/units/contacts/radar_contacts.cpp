@@ -17,6 +17,7 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
+#include "units/contacts/schedule.h"
 #include "units/contacts/sighting_notices.h"
 #include "units/contacts/visibility_records.h"
 #include "units/hosting/unit_stock.h"

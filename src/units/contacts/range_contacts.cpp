@@ -10,6 +10,7 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/pass.h"
+#include "units/contacts/schedule.h"
 #include "units/orders/new_orders.h"
 #include "units/owners.h"
 #include "units/sieges/siege.h"

@@ -1,4 +1,4 @@
-#include "state/units/schedule.h"
+#include "units/contacts/schedule.h"
 
 #include <algorithm>
 #include <cmath>

@@ -8,6 +8,7 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
 #include "rules/construction_items.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/unit_type.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "state/units/questions.h"

@@ -3,14 +3,15 @@
 #include <algorithm>
 
 #include "core/threads/world_slot.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
 #include "rules/weapons/weapon_config.h"
 #include "state/player.h"
-#include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
+#include "units/contacts/schedule.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/stores.h"
 #include "units/unit_queries.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/memory/scratch_list.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
 #include "rules/units/hosting.h"

@@ -8,13 +8,13 @@
 #include "rules/units/unit_type.h"
 #include "rules/weapons/weapon_config.h"
 #include "state/player.h"
-#include "state/units/displays.h"
-#include "state/units/schedule.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
+#include "units/contacts/schedule.h"
 #include "units/hosting/supply.h"
 #include "units/orders/new_orders.h"
+#include "units/ranges/rings.h"
 
 namespace {
 

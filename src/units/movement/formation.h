@@ -14,3 +14,6 @@ bool FollowsOrCarriesFollowers(const Unit& unit);
 // changes, and now and then.
 void UpdateFormation(UnitGroup& group);
 void MeasureFormation(UnitGroup& group);  // speed, radius and counts
+
+// Starts a group with the new units, around the existing one if there is one.
+void FormUnitGroup(Unit* existing, Unit& leader, const std::vector<Unit*>& units, bool respectBorders);

@@ -2,10 +2,10 @@
 #include <cmath>
 #include <utility>
 
+#include "effects/trail.h"
 #include "rules/explosions/explosion_type.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
-#include "state/trail.h"
 #include "state/world_state.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/launch.h"

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "nav/path_search.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"

@@ -17,9 +17,11 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"
+#include "units/unit_group.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "world/access.h"
+#include "world/landing.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "core/text/text_format.h"
 #include "core/text/tick_text.h"
 #include "graph/color.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"

@@ -19,6 +19,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/tick/step_tools.h"
+#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"
 #include "net/messages/unit_supply.h"
+#include "rules/missiles/missile_list.h"
 #include "rules/missiles/targeting.h"
 #include "rules/units/states.h"
 #include "rules/units/values.h"

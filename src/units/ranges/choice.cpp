@@ -1,10 +1,12 @@
+#include "units/ranges/choice.h"
+
 #include "rules/missiles/missile_type.h"
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/states.h"
 #include "state/map/map_struct.h"
-#include "state/units/displays.h"
 #include "state/units/unit.h"
+#include "units/ranges/rings.h"
 #include "units/unit_queries.h"
 
 static bool IsInUse(const RangeRing& ring, const Unit& unit) {

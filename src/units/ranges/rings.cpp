@@ -1,3 +1,4 @@
+#include "units/ranges/rings.h"
 // Which range rings a unit has.
 #include <algorithm>
 #include <atomic>
@@ -8,9 +9,7 @@
 #include "rules/missiles/values.h"
 #include "rules/units/values.h"
 #include "state/player.h"
-#include "state/units/displays.h"
 #include "state/units/unit.h"
-#include "units/ranges/radii.h"
 #include "units/unit_queries.h"
 
 namespace {

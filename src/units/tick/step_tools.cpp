@@ -9,6 +9,7 @@
 #include "state/world_state.h"
 #include "units/tick/outlook.h"
 #include "units/unit_copy.h"
+#include "units/unit_group.h"
 #include "units/unit_queries.h"
 
 bool IsWorldTick(int64_t period, int64_t phase) { return GetCurrentWorld()->tick % period == phase; }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/log.h"
+#include "effects/trail.h"
 #include "net/message_queue.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/values.h"
@@ -13,7 +14,6 @@
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
-#include "state/trail.h"
 #include "state/units/schedule.h"
 #include "state/units/unit_fetch.h"
 #include "state/units/unit_group.h"
@@ -33,6 +33,7 @@
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/traversal.h"
+#include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
 

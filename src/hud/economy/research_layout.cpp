@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "rules/technologies/tables.h"
+#include "rules/technologies/registry.h"
 #include "state/player.h"
 #include "state/technology.h"
 

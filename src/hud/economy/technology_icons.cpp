@@ -6,7 +6,6 @@
 #include "graph/bitmap.h"
 #include "graph/display.h"
 #include "graph/lazy_image.h"
-#include "rules/technologies/tables.h"
 #include "state/technology.h"
 
 constexpr int AtlasSize = 2048;

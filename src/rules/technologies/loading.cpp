@@ -17,7 +17,6 @@
 #include "rules/espionage.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/registry.h"
-#include "rules/technologies/tables.h"
 #include "state/map/map_struct.h"
 #include "state/units/unit_class.h"
 

@@ -9,7 +9,6 @@
 #include "graph/bitmap.h"
 #include "rules/level_rules.h"
 #include "rules/technologies/research.h"
-#include "rules/technologies/tables.h"
 #include "state/map/map_struct.h"
 #include "state/world_events.h"
 

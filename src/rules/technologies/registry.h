@@ -16,6 +16,14 @@ Technology* FindTechnologyClassFor(int unitClass);                         // th
 Technology* FindTechnologyByUID(uint16_t uid, bool fatal);
 bool IsTechnologyType(const Technology* technology);
 
+// A record with a new UID. It lives until FreeTechnologies, whatever list it is on.
+Technology& NewTechnology(std::string_view name);
+// Look-ups find it from now on.
+void RegisterTechnology(Technology& technology);
+// It is found by UID no longer, and by name only when it is on the list of removed ones.
+void UnregisterTechnology(Technology& technology);
+bool IsRemoved(const Technology& technology);  // by a later definition, though others may still name it
+
 void Localize(Technology& technology);
 void RelocalizeTechnologyNames();
 

@@ -6,11 +6,11 @@
 #include "core/text/text_format.h"
 #include "graph/pixels.h"
 #include "nav/border_set.h"
+#include "players/land/player_colours.h"
 #include "players/land/region_links.h"
 #include "seams/loading.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "world/player_colours.h"
 
 // Who owns which land: the table of the regions' owners, and the raster, borders and neighbours that follow from it.
 

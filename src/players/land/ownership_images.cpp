@@ -5,10 +5,10 @@
 
 #include "core/threads/parallel.h"
 #include "graph/lazy_image.h"
+#include "players/land/player_colours.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "world/color_match.h"
-#include "world/player_colours.h"
 
 PlayerColourMatcher::PlayerColourMatcher() {
     for (int i = 0; i < PlayerCount; i++) players[i] = XyzToLab(SrgbToXyz(PlayerTable[i].Color));

@@ -11,13 +11,13 @@
 #include "graph/pixels.h"
 #include "nav/border_set.h"
 #include "players/land/player_borders.h"
+#include "players/land/player_colours.h"
 #include "players/player_names.h"
 #include "players/portraits.h"
 #include "session/files/player_block.h"
 #include "session/files/region_files.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "world/player_colours.h"
 
 // The key "OwnershipMap": the countries of a map, its players, and who owns what at the start.
 

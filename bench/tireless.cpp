@@ -10,7 +10,6 @@
 #include "core/files/folders.h"
 #include "graph/display.h"
 #include "hud/game_hud.h"
-#include "hud/hud_parts.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
 #include "session/head_world.h"
@@ -107,8 +106,7 @@ class TirelessPlayer {
         return RenewPanel();
     }
     static std::string RenewPanel() {
-        AdoptSelectedUnit(TheHud());
-        CollectSelection(TheHud());
+        UpdateHudSelection();
         const Unit* selected = GetSelectedUnit();
         const std::vector<Unit*> several = GetSelectedUnitList();
         std::string who = selected ? GetDisplayName(*selected) : "nobody";

@@ -13,6 +13,7 @@
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/info_panel_rows.h"
+#include "hud/units/selection.h"
 #include "rules/missiles/missile_list.h"
 #include "rules/technologies/research.h"
 #include "rules/units/states.h"
@@ -120,8 +121,7 @@ class UnitCommander {
                 if (!SelectSelectionGroup(Below(9))) ClearSelectionGroupByNumber(Below(9));
                 break;
         }
-        AdoptSelectedUnit(TheHud());
-        CollectSelection(TheHud());
+        UpdateHudSelection();
     }
 
     void CommandUnits() {

@@ -7,14 +7,12 @@
 #include "hud/hud.h"
 #include "hud/hud_parts.h"
 #include "hud/news.h"
-#include "hud/units/selection.h"
 #include "menus/tutorial/tutorial.h"
 #include "rules/units/unit_type.h"
 #include "seams/units.h"
 #include "session/game_speed.h"
 #include "session/view/event_log_panel.h"
 #include "state/map/map_struct.h"
-#include "state/players_hand.h"
 #include "state/technology.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
@@ -24,7 +22,6 @@
 #include "units/hosting/supply.h"
 #include "units/unit_life.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
 #include "world/scenario_info.h"
 
 using namespace hudkit;
@@ -218,10 +215,8 @@ void EndPlacement(bool destroy) {
         if (ghost) FreeUnit(ghost);
 }
 
-// ---- Units that the HUD refers to ----
+// ---- What the mouse is over ----
 
-Unit* GetSelectedUnit() { return Hud ? Hud->selectedUnit : nullptr; }
-std::vector<Unit*> GetSelectedUnitList() { return Hud ? Hud->selection : std::vector<Unit*>(); }
 Unit* GetHoveredHudUnit() { return Hud ? Hud->hoveredUnit : nullptr; }
 Unit* GetHighlightedUnit() { return Hud ? Hud->highlightedUnit : nullptr; }
 
@@ -230,31 +225,8 @@ Unit* GetLiveHoveredHudUnit() {
     return unit && (unit->City || IsAlive(*unit)) ? unit : nullptr;
 }
 
-void SetHudSelectedUnit(Unit* unit) {
-    if (Hud) Hud->selectedUnit = unit;
-}
-
-void UpdateHudSelection() {
-    if (!Hud || !displayWorld || LocalPlayer < 0) return;
-    AdoptSelectedUnit(*Hud);
-    CollectSelection(*Hud);
-}
-
 void SetHoveredSelectionGroup(int number) {
     if (Hud) Hud->hoveredGroup = number;
-}
-
-void ForgetHudUnit(const Unit& unit) {
-    if (TheHand.selected == &unit) TheHand.selected = nullptr;
-    std::erase(TheHand.reserve, &unit);
-    if (!Hud) return;
-    InfoPanelHover& hover = Hud->info.hover;
-    for (Unit** reference : {&Hud->selectedUnit, &Hud->hoveredUnit, &Hud->highlightedUnit, &hover.panelUnit,
-                             &hover.hostedUnit, &hover.listUnit})
-        if (*reference == &unit) *reference = nullptr;
-    std::erase(Hud->selection, &unit);
-    std::erase(Hud->placement.companions, &unit);
-    if (Hud->placement.ghost == &unit) EndPlacement(false);
 }
 
 bool IsInfoPanelBusy() {

@@ -23,8 +23,6 @@ Unit* FindHoveredCityMarker();
 Unit* ChooseHoverTarget(GameHud& hud, bool pointerOverHud);  // stays for a few frames after the mouse has left
 
 // ---- The selected unit ----
-void AdoptSelectedUnit(GameHud& hud);
-void CollectSelection(GameHud& hud);
 float DrawSelectedUnitPanel(GameHud& hud, Unit& unit);  // gives how far down other things may reach
 void HandleUnitPanelMouse(GameHud& hud, const MouseButtons& buttons);
 void OpenUnitRename(GameHud& hud, const Unit& unit);

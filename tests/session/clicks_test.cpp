@@ -3,7 +3,6 @@
 #include "core/text/text_format.h"
 #include "hud/game_hud.h"
 #include "hud/hud.h"
-#include "hud/hud_parts.h"
 #include "hud/units/command_panel.h"
 #include "hud/units/group_selection.h"
 #include "hud/units/selection.h"
@@ -41,8 +40,7 @@ class Clicks : public WatchedWar {
     static void Choose(const std::vector<Unit*>& units) {
         ClearUnitSelection();
         for (Unit* unit : units) Select(*unit, false);
-        AdoptSelectedUnit(TheHud());
-        CollectSelection(TheHud());
+        UpdateHudSelection();
     }
     static void Choose(Unit& unit) { Choose(std::vector{&unit}); }
     static void PointAt(const GlobePoint& place, Unit* under) {

@@ -11,16 +11,15 @@
 #include "hud/units/info_panel_rows.h"
 #include "render/unit_display.h"
 #include "rules/units/unit_type.h"
-#include "state/map/map_struct.h"
+#include "state/map/region.h"
+#include "state/player.h"
 #include "state/units/unit.h"
-#include "state/world_state.h"
 #include "ui/input.h"
 #include "ui/skin_frame.h"
 #include "ui/texts.h"
 #include "units/hosting/unit_stock.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
 #include "warplan/view/plan_panels.h"
 
 using namespace hudkit;
@@ -252,40 +251,7 @@ void DrawEntryTooltips(InfoPanelContext& context, Unit& unit, float right) {
         DrawTooltip(unit, tooltip, x, context.anchorY);
 }
 
-Unit* FindFirstSelectedUnit() {
-    for (const UnitNode& node : displayWorld->units) {
-        Unit& unit = *node.unit;
-        if (unit.Selected && unit.Owner == LocalPlayer) return unit.Host && unit.Host->Selected ? unit.Host : &unit;
-    }
-    for (const auto& city : CurrentMap->Cities)
-        if (city->CityUnit.reference && city->CityUnit.reference->Selected) return city->CityUnit.reference;
-    return nullptr;
-}
-
 }  // namespace
-
-void AdoptSelectedUnit(GameHud& hud) {
-    if (hud.selectedUnit && !hud.selectedUnit->Selected) hud.selectedUnit = nullptr;
-    if (!hud.selectedUnit) hud.selectedUnit = FindFirstSelectedUnit();
-    // A city gives way to those who can be sent.
-    if (hud.selectedUnit && hud.selectedUnit->City)
-        if (Unit* first = FindFirstSelectedUnit(); first && !first->City) hud.selectedUnit = first;
-    if (Unit* unit = hud.selectedUnit; unit && unit->City && unit->City->IsInUnownedRegion()) {
-        Deselect(*unit);
-        hud.selectedUnit = nullptr;
-    }
-}
-
-void CollectSelection(GameHud& hud) {
-    hud.selection.clear();
-    for (const UnitNode& node : displayWorld->units)
-        if (node.unit->Selected && node.unit->Owner == LocalPlayer && IsOperational(*node.unit))
-            hud.selection.push_back(node.unit);
-    if (hud.selection.size() == 1) hud.selection.clear();
-    // The most valuable types first.
-    std::ranges::stable_sort(hud.selection, {},
-                             [](const Unit* unit) { return std::pair(-unit->Type->ProductionCost, unit->Type->Id); });
-}
 
 float DrawSelectedUnitPanel(GameHud& hud, Unit& unit) {
     InfoPanelContext& context = hud.info;

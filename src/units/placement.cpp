@@ -16,7 +16,7 @@
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"
 #include "state/world_state.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"

@@ -23,7 +23,7 @@
 #include "state/world_state.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/placement.h"
 #include "units/unit_life.h"
 #include "units/unit_placing.h"

@@ -23,7 +23,7 @@
 #include "state/units/unit_fetch.h"
 #include "state/world_state.h"
 #include "units/combat/weapon_ranges.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/placement.h"
 #include "units/unit_queries.h"
 

@@ -21,7 +21,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/unit_queries.h"
 
 namespace {

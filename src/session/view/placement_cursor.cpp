@@ -37,7 +37,7 @@
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"

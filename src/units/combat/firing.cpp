@@ -37,6 +37,7 @@
 #include "units/hosting/unit_stock.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
+#include "units/orders/approach.h"
 #include "units/tick/reactions.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"

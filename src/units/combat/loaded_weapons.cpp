@@ -15,7 +15,7 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
-#include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/unit_queries.h"
 
 bool IsLoadedMissileUsable(const MissileLoadEntry& entry, int player) {

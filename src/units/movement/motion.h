@@ -1,12 +1,8 @@
 #pragma once
 
-#include <cstdint>
-
 #include "core/geometry/globe.h"
 
-struct MissileType;
 struct Unit;
-struct UnitOrder;
 struct UnitType;
 
 // How units move. Times are game time, distances km unless they say otherwise.
@@ -35,28 +31,11 @@ bool IsInTurnCircle(const Unit& unit, const Vec3& point, float distance);
 bool IsInTurnCircleWithRate(const Unit& unit, const Vec3& point, float distance, float turnRate);
 
 // ---- What the handlers of orders use ----
-struct ApproachPlan {
-    float stopMargin = 0;  // angles
-    float tolerance = 0;
-    float toleranceLimit = 0;
-    bool stopWhenUnchanged = false;
-};
-// Plans the way to an order's point; true when the order is finished.
-bool PlanApproachRoute(Unit& unit, UnitOrder& order, const ApproachPlan& plan, float dt, bool notify);
-// Leads a ship to where nothing but water lies between it and the point; false when there is no such way.
-bool PlanWayRoundLand(Unit& unit, const GlobePoint& point, float stopMargin);
 float GetElevationAhead(const Unit& unit, float distanceAhead);
 float GetDesiredElevation(const Unit& unit);
-bool AimBeforeFiring(Unit& unit, float dt, const UnitOrder& order);  // true when ready
-bool RequestMoveStateSwitch(Unit& unit);                             // into a form that moves
 void SnapToWater(Unit& unit);
 // Ships that came onto land go to the nearest water that doesn't lie behind the place on the map.
 void MoveToNearestWater(Unit& unit, float mapX, float mapY);
-bool IsStraightMoveConnected(const Unit& unit, const GlobePoint& destination, const MissileType& missile);
-bool TryMissileSplit(Unit& missile, float dt);  // true when it split
-bool CanFollow(const Unit& unit, const Unit& other);
-bool IsImmobileSurfaceType(const UnitType& type);
-bool HasProducer(const UnitType& type);
 void UpdateMedium(Unit& unit);
 bool IsSatellite(const Unit& unit);
 bool IsGeostationary(const Unit& unit);

@@ -14,6 +14,7 @@
 #include "state/world_state.h"
 #include "units/contacts/schedule.h"
 #include "units/movement/motion.h"
+#include "units/orders/approach.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"

@@ -1,3 +1,5 @@
+#include "units/orders/approach.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -15,8 +17,6 @@
 #include "units/movement/motion.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-
-// What the handlers of orders use to bring a unit to its target.
 
 static bool SearchPath(const Unit& unit, const GlobePoint& to, Route& route) {
     return CurrentMap && FindPathForUnit(route, *CurrentMap, unit.Position, to, &unit, true, true);

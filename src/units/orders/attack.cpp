@@ -19,6 +19,7 @@
 #include "units/contacts/visibility_records.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
+#include "units/orders/approach.h"
 #include "units/orders/steps.h"
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"

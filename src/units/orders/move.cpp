@@ -13,6 +13,7 @@
 #include "units/hosting/hosting.h"
 #include "units/movement/motion.h"
 #include "units/movement/reach.h"
+#include "units/orders/approach.h"
 #include "units/orders/steps.h"
 #include "units/owners.h"
 #include "units/tick/step_tools.h"

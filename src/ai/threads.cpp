@@ -13,7 +13,7 @@
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"
-#include "units/orders/new_orders.h"
+#include "units/deferred_commands.h"
 
 AIThreadCycle DiplomacyAICycle, StrategyAICycle;
 

@@ -30,7 +30,7 @@
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "units/combat/beams.h"
-#include "units/orders/new_orders.h"
+#include "units/deferred_commands.h"
 #include "units/traversal.h"
 #include "units/unit_copy.h"
 #include "units/unit_removal.h"

@@ -65,7 +65,7 @@
 #include "state/units/unit_ids.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
-#include "units/orders/new_orders.h"
+#include "units/deferred_commands.h"
 #include "units/selection_group.h"
 #include "units/stand_ins.h"
 #include "warplan/plan_files.h"

@@ -1,3 +1,5 @@
+#include "units/deferred_commands.h"
+
 #include <mutex>
 
 #include "core/threads/world_slot.h"

@@ -19,6 +19,7 @@
 #include "seams/leaders.h"
 #include "staged_forces.h"
 #include "units/combat/weapon_choice.h"
+#include "units/deferred_commands.h"
 #include "units/placement.h"
 #include "units/tick/reactions.h"
 #include "world/landing.h"

@@ -10,6 +10,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/schedule.h"
 #include "units/damage/unit_damage.h"
+#include "units/deferred_commands.h"
 #include "units/hosting/hosting.h"
 #include "units/tick/reactions.h"
 #include "units/traversal.h"

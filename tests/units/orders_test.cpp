@@ -1,4 +1,5 @@
 #include "unit_world.h"
+#include "units/deferred_commands.h"
 #include "units/orders/new_orders.h"
 
 using testing::ElementsAre;

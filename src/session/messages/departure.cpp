@@ -20,7 +20,7 @@
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/contacts/schedule.h"
-#include "units/orders/new_orders.h"
+#include "units/deferred_commands.h"
 
 namespace {
 

@@ -41,7 +41,7 @@
 #include "ui/texts.h"
 #include "ui/timed_message.h"
 #include "units/combat/weapon_choice.h"
-#include "units/orders/new_orders.h"
+#include "units/deferred_commands.h"
 #include "units/selection_group.h"
 #include "units/unit_queries.h"
 #include "warplan/view/plan_editing.h"

@@ -18,6 +18,7 @@
 #include "state/units/unit_class.h"
 #include "state/units/unit_lookup.h"
 #include "state/world_state.h"
+#include "units/deferred_commands.h"
 #include "units/movement/motion.h"
 #include "units/orders/forms.h"
 #include "units/orders/new_orders.h"

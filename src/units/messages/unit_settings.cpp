@@ -12,6 +12,7 @@
 #include "state/units/unit_class.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
+#include "units/deferred_commands.h"
 #include "units/movement/motion.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"

@@ -31,6 +31,7 @@
 #include "units/combat/weapon_choice.h"
 #include "units/contacts/visibility_records.h"
 #include "units/damage/unit_damage.h"
+#include "units/deferred_commands.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/launch.h"
 #include "units/hosting/supply.h"

@@ -12,8 +12,8 @@
 #include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/contacts/schedule.h"
+#include "units/deferred_commands.h"
 #include "units/hosting/supply.h"
-#include "units/orders/new_orders.h"
 #include "units/ranges/rings.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "state/units/unit_class.h"
 #include "state/units/unit_group.h"
 #include "state/world_state.h"
+#include "units/deferred_commands.h"
 #include "units/hosting/hosting.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"

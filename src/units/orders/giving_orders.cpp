@@ -15,6 +15,7 @@
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/deferred_commands.h"
 #include "units/hosting/hosting.h"
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"

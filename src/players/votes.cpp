@@ -16,6 +16,7 @@
 #include "players/player_names.h"
 #include "players/vote_results.h"
 #include "seams/leaders.h"
+#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/player_kind.h"

@@ -12,6 +12,7 @@
 #include "script/statement_actions.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"

@@ -28,6 +28,7 @@
 #include "session/game_speed.h"
 #include "session/game_speed_table.h"
 #include "session/head_world.h"
+#include "session/replay.h"
 #include "session/side_by_side.h"
 #include "session/simulation_speed.h"
 #include "session/simulation_thread.h"

@@ -9,6 +9,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "rules/units/values.h"
+#include "state/player.h"
 #include "state/units/unit.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"

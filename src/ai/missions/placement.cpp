@@ -6,6 +6,7 @@
 #include "ai/plans/tools.h"
 #include "ai/strategy/definition.h"
 #include "ai/strategy/plans_and_invasions.h"
+#include "ai/strategy/strategy_record.h"
 #include "ai/unit_roles.h"
 #include "rules/units/ground.h"
 #include "rules/units/unit_type.h"

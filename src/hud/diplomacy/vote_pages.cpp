@@ -3,9 +3,12 @@
 
 #include "core/text/language.h"
 #include "core/text/text.h"
+#include "core/text/text_format.h"
+#include "core/text/tick_text.h"
 #include "graph/fonts.h"
 #include "hud/diplomacy/pages.h"
 #include "hud/diplomacy/panel.h"
+#include "hud/game_hud.h"
 #include "hud/score_panel.h"
 #include "net/messages/diplomacy.h"
 #include "players/votes.h"

@@ -5,7 +5,7 @@
 #include "rules/technologies/research.h"
 #include "state/technology.h"
 
-static bool Holds(const TechnologyList& list, const Technology* technology) {
+bool Holds(const TechnologyList& list, const Technology* technology) {
     return std::ranges::find(list, technology) != list.end();
 }
 

@@ -6,6 +6,7 @@ struct Technology;
 
 // A research queue names targets; what they still need is researched on the way.
 using TechnologyList = std::vector<Technology*>;
+bool Holds(const TechnologyList& list, const Technology* technology);
 
 // Everything in the order in which it will be researched.
 TechnologyList ExpandResearchQueue(const TechnologyList& queue, int player);

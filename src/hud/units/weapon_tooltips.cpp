@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/text/language.h"
+#include "core/text/text_format.h"
 #include "hud/economy/description_panels.h"
 #include "hud/units/info_panel_rows.h"
 #include "render/unit_display.h"

@@ -32,6 +32,7 @@ enum {
     ChosenText = 2408,
     OfferText = 2409,
     ToTechnologiesText = 2410,
+    TechnologyTreeText = 2416,
     ChooseForcesText = 2938,
     ClearText = 3392,
 };
@@ -130,7 +131,7 @@ float DistributionEditor::DrawChosen(Box area) {
         if (row.hovered) m_hoveredType = entry.type->CompanionUnitType;
     }
     if (!lists.technologies.empty())  // many are named like the unit that they bring
-        DrawMenuText(area.TakeTop(MenuUnits(48), MenuUnits(8)), GetUIString(TechnologiesText), 3, PaletteTitle);
+        DrawMenuText(area.TakeTop(MenuUnits(48), MenuUnits(8)), GetUIString(TechnologyTreeText), 3, PaletteTitle);
     for (const TechnologyLink& link : lists.technologies) {
         Technology* technology = link.technology;
         Row row = DrawRow(area, technology->localizedName, shop.PriceOf(*technology), true,

@@ -14,6 +14,7 @@
 #include "seams/scripts.h"
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_class.h"

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "core/failure.h"
+#include "core/memory/bit_stream.h"
 #include "core/text/text.h"
 #include "core/threads/thread_settings.h"
 #include "rules/explosions/explosion_type.h"

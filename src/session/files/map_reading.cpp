@@ -32,6 +32,7 @@
 #include "state/player.h"
 #include "state/player_world_state.h"
 #include "state/world_events.h"
+#include "state/world_state.h"
 #include "world/landing.h"
 #include "world/outline_editor.h"
 

@@ -20,6 +20,7 @@
 #include "session/loading.h"
 #include "state/game_parameters.h"
 #include "state/map/map_struct.h"
+#include "state/player_kind.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 

@@ -26,6 +26,7 @@
 #include "rules/units/unit_type.h"
 #include "session/game_sounds.h"
 #include "session/game_speed.h"
+#include "session/journal/codes.h"
 #include "session/replay.h"
 #include "session/view/event_log_panel.h"
 #include "session/view/game_loop.h"

@@ -30,6 +30,7 @@
 #include "units/combat/weapon_ranges.h"
 #include "units/damage/city_strikes.h"
 #include "units/hosting/hosting.h"
+#include "units/movement/reach.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/placement.h"

@@ -34,6 +34,7 @@
 #include "session/view/order_input.h"
 #include "session/view/placement_cursor.h"
 #include "session/view/view_input.h"
+#include "state/lesson.h"
 #include "state/map/map_struct.h"
 #include "state/unit_responses.h"
 #include "state/units/unit.h"

@@ -24,6 +24,7 @@
 #include "state/map/city.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "units/combat/beams.h"

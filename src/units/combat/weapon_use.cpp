@@ -4,6 +4,7 @@
 #include "rules/missiles/targeting.h"
 #include "rules/missiles/values.h"
 #include "rules/units/availability.h"
+#include "rules/units/hosting.h"
 #include "rules/units/states.h"
 #include "rules/visit_stamps.h"
 #include "state/units/unit.h"

@@ -13,6 +13,7 @@
 #include "rules/units/reach.h"
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
+#include "rules/units/values.h"
 #include "state/units/unit.h"
 #include "state/units/unit_bits.h"
 #include "state/units/unit_fetch.h"

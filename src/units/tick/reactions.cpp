@@ -24,6 +24,7 @@
 #include "state/world_state.h"
 #include "units/combat/target_search.h"
 #include "units/combat/weapon_ranges.h"
+#include "units/contacts/schedule.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/hosting.h"
 #include "units/hosting/supply.h"

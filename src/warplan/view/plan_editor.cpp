@@ -7,6 +7,7 @@
 #include "core/usage_counters.h"
 #include "graph/batch2d.h"
 #include "graph/fonts.h"
+#include "rules/units/states.h"
 #include "ui/message_popup.h"
 #include "ui/skin_frame.h"
 #include "ui/tooltip.h"

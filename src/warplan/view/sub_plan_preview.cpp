@@ -23,6 +23,7 @@
 #include "state/units/unit.h"
 #include "units/sieges/siege.h"
 #include "units/traversal.h"
+#include "warplan/strategic_plan.h"
 #include "warplan/view/panel_parts.h"
 
 using namespace hudkit;

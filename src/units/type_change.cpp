@@ -9,7 +9,7 @@
 #include "units/hosting/supply.h"
 #include "units/movement/motion.h"
 #include "units/ranges/rings.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 static float Fraction(float value, float full) { return full > 0 ? value / full : full; }
 

@@ -25,7 +25,7 @@
 #include "units/ranges/rings.h"
 #include "units/selection_group.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 UnitCounts TheUnitCounts;
 

@@ -21,7 +21,7 @@
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 #include "world/access.h"
 
 namespace {

@@ -29,7 +29,7 @@
 #include "units/orders/new_orders.h"
 #include "units/unit_life.h"
 #include "units/unit_place.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 #include "world/nearest_ground.h"
 
 using testing::ElementsAre;

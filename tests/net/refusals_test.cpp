@@ -27,7 +27,7 @@
 #include "units/unit_place.h"
 #include "units/unit_placing.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 // What the host refuses of a program that another player has changed: each kind of message has its place here.
 

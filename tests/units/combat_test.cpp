@@ -20,7 +20,7 @@
 #include "units/sieges/siege.h"
 #include "units/tick/missile_steps.h"
 #include "units/tick/unit_step.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 class Combat : public MovingUnits {
   protected:

@@ -17,6 +17,7 @@
 #include "units/contacts/schedule.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 class Contacts : public UnitWorld {
   protected:

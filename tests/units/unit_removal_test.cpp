@@ -8,6 +8,7 @@
 #include "units/orders/new_orders.h"
 #include "units/stand_ins.h"
 #include "units/unit_queries.h"
+#include "units/units_on_map.h"
 
 class UnitRemoval : public UnitWorld {
   protected:

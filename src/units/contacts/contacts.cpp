@@ -21,7 +21,7 @@
 #include "units/movement/motion.h"
 #include "units/sieges/siege.h"
 #include "units/tick/step_tools.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 namespace {
 

@@ -27,7 +27,7 @@
 #include "units/tick/step_tools.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 // What explosions do to units, missiles and cities.
 

@@ -13,7 +13,7 @@
 #include "units/movement/reach.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 namespace {
 

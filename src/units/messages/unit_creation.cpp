@@ -34,6 +34,7 @@
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 std::vector<Unit*> RecentlyCreatedUnits;
 Unit* LastCreatedGroupLeader = nullptr;

@@ -17,7 +17,7 @@
 #include "units/sieges/siege.h"
 #include "units/unit_place.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 #include "world/access.h"
 
 // What units that can occupy are about to do, and where they are best put down.

@@ -18,7 +18,7 @@
 #include "units/tick/step_tools.h"
 #include "units/tick/unit_tick.h"
 #include "units/unit_queries.h"
-#include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 namespace {
 

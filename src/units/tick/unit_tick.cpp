@@ -36,6 +36,7 @@
 #include "units/unit_group.h"
 #include "units/unit_queries.h"
 #include "units/unit_removal.h"
+#include "units/units_on_map.h"
 
 namespace {
 

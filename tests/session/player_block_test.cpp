@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "session/files/alliance_forms.h"
 #include "small_map.h"
 
 using testing::HasSubstr;

@@ -1,13 +1,12 @@
+#include "session/files/alliance_forms.h"
+
 #include <array>
 
 #include "core/files/file.h"
 #include "core/memory/bit_stream.h"
 #include "core/text/parser.h"
 #include "core/text/text.h"
-#include "session/files/player_block.h"
 #include "state/alliance.h"
-
-// How files and messages hold alliances and agreements.
 
 namespace {
 

@@ -17,6 +17,7 @@
 #include "rules/missiles/missile_type.h"
 #include "rules/technologies/registry.h"
 #include "seams/loading.h"
+#include "session/files/alliance_forms.h"
 #include "session/files/map_reading.h"
 #include "session/files/map_section.h"
 #include "session/files/player_block.h"

@@ -25,6 +25,7 @@
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"
+#include "session/files/alliance_forms.h"
 #include "session/files/map_reading.h"
 #include "state/count_limits.h"
 #include "state/player.h"

@@ -8,8 +8,6 @@ class BitExchange;
 class BitStream;
 class FileStruct;
 class Parser;
-struct Agreements;
-struct Alliance;
 struct Player;
 struct PlayerStats;
 struct WarStat;
@@ -26,13 +24,3 @@ void ReadPlayerStats(Player& player, Parser& reader);
 void ReadWarStat(WarStat& stat, Parser& reader);
 void WriteWarStat(WarStat& stat, FileStruct& file);
 void ExchangeWarStats(BitExchange& form);  // of all players
-
-// Behind the word Alliance.
-void ReadAlliance(Alliance& alliance, Parser& reader);
-void WriteAlliance(const Alliance& alliance, FileStruct& file);
-void ReadAllianceStream(Alliance& alliance, BitStream& stream);
-void WriteAllianceStream(const Alliance& alliance, BitStream& stream);
-void ReadAgreements(Agreements& agreements, Parser& reader);
-void WriteAgreements(const Agreements& agreements, FileStruct& file);
-void ReadAgreementsStream(Agreements& agreements, BitStream& stream);
-void WriteAgreementsStream(const Agreements& agreements, BitStream& stream);

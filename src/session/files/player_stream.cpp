@@ -19,7 +19,7 @@
 #include "rules/units/unit_type.h"
 #include "script/player_events.h"
 #include "seams/leaders.h"
-#include "session/files/player_block.h"
+#include "session/files/alliance_forms.h"
 #include "state/count_limits.h"
 #include "state/player.h"
 #include "state/player_world_state.h"

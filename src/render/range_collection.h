@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 
 struct GlobePoint;
 struct Unit;

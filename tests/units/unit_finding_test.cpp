@@ -1,4 +1,4 @@
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 #include "unit_world.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"

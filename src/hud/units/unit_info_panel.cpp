@@ -21,7 +21,7 @@
 #include "session/view/refusals.h"
 #include "state/relations.h"
 #include "state/technology.h"
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "ui/texts.h"

@@ -13,7 +13,7 @@
 #include "rules/units/states.h"
 #include "rules/units/unit_type.h"
 #include "session/view/camera_focus.h"
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 #include "state/units/unit.h"
 #include "state/world_state.h"
 #include "ui/input.h"

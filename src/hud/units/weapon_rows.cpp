@@ -10,7 +10,7 @@
 #include "rules/radars/radar_type.h"
 #include "rules/technologies/research.h"
 #include "rules/units/unit_type.h"
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 #include "state/units/unit.h"
 #include "ui/icon_button.h"
 #include "units/combat/weapon_choice.h"

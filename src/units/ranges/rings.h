@@ -1,6 +1,6 @@
 #pragma once
 
-#include "state/units/displays.h"
+#include "state/units/range_rings.h"
 
 struct Color;
 struct MissileType;

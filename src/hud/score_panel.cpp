@@ -14,7 +14,6 @@
 #include "net/network_session.h"
 #include "players/economy/economy.h"
 #include "players/economy/statistics.h"
-#include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/world_state.h"
 #include "ui/skin_frame.h"

@@ -8,6 +8,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
+#include "state/world_state.h"
 
 bool IsHostileStrikePossible(int player, int attacker) {
     return player != attacker && !IsPermanentAllyOf(player, attacker) && !IsAttackBlockedWith(player, attacker);

@@ -87,3 +87,33 @@ void RebuildUnitHash(WorldState& world) {
 }
 
 void AddLocalResearchPoints(WorldState& world, float points) { world.localResearchPoints += points; }
+
+bool IsPeaceTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->tick < world->peaceTimer;
+}
+
+bool IsNoNukesTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && (world->tick < world->peaceTimer || world->tick < world->noNukesTimer);
+}
+
+bool IsOnlyNoNukesTimerActive() {
+    const WorldState* world = GetCurrentWorld();
+    return world && world->noNukesTimer > world->peaceTimer && IsNoNukesTimerActive();
+}
+
+int64_t GetPeaceTicksLeft() {
+    const WorldState* world = GetCurrentWorld();
+    return world ? world->peaceTimer - world->tick : 0;
+}
+
+int64_t GetNoNukesTicksLeft() {
+    const WorldState* world = GetCurrentWorld();
+    return world ? world->noNukesTimer - world->tick : 0;
+}
+
+bool IsCeaseFireActive(int player, int other) {
+    const WorldState* world = GetCurrentWorld();
+    return world && player >= 0 && other >= 0 && world->tick < world->players[player].CeaseFire[other];
+}

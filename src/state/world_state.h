@@ -140,3 +140,11 @@ inline bool IsTickPhase(int64_t period, int64_t phase) {
 }
 // Between two ticks: the one that has just ended was a multiple of the period.
 inline bool HasEndedTickOf(int64_t period) { return IsTickPhase(period, 1); }
+
+// The timers of a war, in the calling thread's world; false or 0 without one.
+bool IsPeaceTimerActive();
+bool IsNoNukesTimerActive();
+bool IsOnlyNoNukesTimerActive();
+int64_t GetPeaceTicksLeft();
+int64_t GetNoNukesTicksLeft();
+bool IsCeaseFireActive(int player, int other);

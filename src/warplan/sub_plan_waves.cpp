@@ -7,7 +7,6 @@
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_supply.h"
 #include "seams/turns.h"
-#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"

@@ -9,6 +9,7 @@
 #include "script/script_runtime.h"
 #include "scripted_game.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"
 

@@ -12,6 +12,7 @@
 #include "session/view/refusals.h"
 #include "state/map/region.h"
 #include "state/units/route.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/damage/unit_damage.h"
 #include "units/hosting/unit_stock.h"

@@ -2,8 +2,9 @@
 
 #include "core/files/file.h"
 #include "core/text/parser.h"
-#include "state/map/map_struct.h"
+#include "state/map/region.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 bool InvasionApproval::HasLapsed(int player) const {
     const Region* region = GetRegionByIndex(id);

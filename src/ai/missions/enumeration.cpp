@@ -9,6 +9,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 #include "state/player_kind.h"
 #include "state/player_world_state.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 

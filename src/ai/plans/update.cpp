@@ -18,6 +18,7 @@
 #include "rules/units/unit_type.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/hosting/supply.h"
 #include "units/hosting/unit_stock.h"

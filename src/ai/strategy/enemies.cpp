@@ -19,6 +19,7 @@
 #include "state/map/map_struct.h"
 #include "state/player_kind.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -18,6 +18,7 @@
 #include "rules/units/states.h"
 #include "rules/units/values.h"
 #include "state/map/map_struct.h"
+#include "state/world_state.h"
 #include "units/movement/motion.h"
 #include "units/traversal.h"
 #include "units/unit_queries.h"

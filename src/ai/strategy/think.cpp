@@ -30,6 +30,7 @@
 #include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit_lookup.h"
+#include "state/world_state.h"
 #include "units/deferred_commands.h"
 #include "units/unit_queries.h"
 

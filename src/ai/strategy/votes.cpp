@@ -15,6 +15,7 @@
 #include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
 #include "state/alliance.h"
-#include "state/map/map_struct.h"
+#include "state/map/region.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/world_state.h"

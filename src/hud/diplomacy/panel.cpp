@@ -27,7 +27,6 @@
 #include "rules/units/pictures.h"
 #include "rules/units/unit_type.h"
 #include "session/game_speed_table.h"
-#include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/technology.h"
 #include "state/world_state.h"

@@ -25,6 +25,7 @@
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "ui/texts.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"

@@ -9,6 +9,12 @@ bool UnitMips = false;
 
 int GetGameDifficulty() { return CurrentMap ? CurrentMap->Difficulty.Value : 2; }
 
+float GetDegradedCostFactor(int player) {
+    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses || !GetCurrentWorld()) return 1;
+    float degradation = GetProductionDegradation(player);
+    return degradation > 0 ? 1 / degradation : 0;
+}
+
 // ---- What lies at a point ----
 
 int MapStruct::GetRasterLayer(int layer) const {
@@ -59,42 +65,4 @@ int GetConnectionAreaAt(float x, float y, int layer) {
 
 int GetConnectionAreaAtPoint(const GlobePoint& point, int layer) {
     return GetConnectionAreaAt(point.mapX, point.mapY, layer);
-}
-
-// ---- Time ----
-
-bool IsPeaceTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->tick < world->peaceTimer;
-}
-
-bool IsNoNukesTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && (world->tick < world->peaceTimer || world->tick < world->noNukesTimer);
-}
-
-bool IsOnlyNoNukesTimerActive() {
-    const WorldState* world = GetCurrentWorld();
-    return world && world->noNukesTimer > world->peaceTimer && IsNoNukesTimerActive();
-}
-
-int64_t GetPeaceTicksLeft() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->peaceTimer - world->tick : 0;
-}
-
-int64_t GetNoNukesTicksLeft() {
-    const WorldState* world = GetCurrentWorld();
-    return world ? world->noNukesTimer - world->tick : 0;
-}
-
-bool IsCeaseFireActive(int player, int other) {
-    const WorldState* world = GetCurrentWorld();
-    return world && player >= 0 && other >= 0 && world->tick < world->players[player].CeaseFire[other];
-}
-
-float GetDegradedCostFactor(int player) {
-    if (!CurrentMap || !CurrentMap->ProductionDegradesWithLosses || !GetCurrentWorld()) return 1;
-    float degradation = GetProductionDegradation(player);
-    return degradation > 0 ? 1 / degradation : 0;
 }

@@ -300,6 +300,7 @@ struct MapStruct : MapSettings, MapFileNames, MapView {
 extern MapStruct* CurrentMap;
 
 int GetGameDifficulty();
+float GetDegradedCostFactor(int player);  // in the calling thread's world
 
 // Of the current map; 0 where it has no such raster.
 int GetTerritoryOwnerAt(float x, float y);
@@ -307,15 +308,6 @@ int GetRegionIndexAt(float x, float y);  // NoRegion outside all regions
 int GetRegionIndexAtPoint(const GlobePoint& point);
 int GetConnectionAreaAt(float x, float y, int layer);
 int GetConnectionAreaAtPoint(const GlobePoint& point, int layer);
-
-// Of the calling thread's world; false or 0 without one.
-bool IsPeaceTimerActive();
-bool IsNoNukesTimerActive();
-bool IsOnlyNoNukesTimerActive();
-int64_t GetPeaceTicksLeft();
-int64_t GetNoNukesTicksLeft();
-bool IsCeaseFireActive(int player, int other);
-float GetDegradedCostFactor(int player);
 
 // The map names a mod that isn't loaded: look-ups by name that must succeed give a substitute.
 extern bool MissingNamesTolerated;

@@ -12,6 +12,7 @@
 #include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/contacts/schedule.h"

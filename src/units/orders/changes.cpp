@@ -5,6 +5,7 @@
 #include "state/map/map_struct.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
+#include "state/world_state.h"
 #include "units/orders/cursor.h"
 #include "units/orders/new_orders.h"
 #include "units/unit_place.h"

@@ -10,6 +10,7 @@
 #include "state/units/route.h"
 #include "state/units/unit.h"
 #include "state/units/unit_group.h"
+#include "state/world_state.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"
 #include "units/hosting/hosting.h"

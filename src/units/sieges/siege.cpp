@@ -10,7 +10,6 @@
 #include "seams/land.h"
 #include "seams/scripts.h"
 #include "state/map/city.h"
-#include "state/map/map_struct.h"
 #include "state/player.h"
 #include "state/relations.h"
 #include "state/units/unit.h"

@@ -9,6 +9,7 @@
 #include "state/relations.h"
 #include "state/units/unit_group.h"
 #include "state/world_events.h"
+#include "state/world_state.h"
 #include "units/combat/firing.h"
 #include "units/combat/weapon_choice.h"
 #include "units/combat/weapon_ranges.h"

@@ -5,6 +5,7 @@
 
 #include "core/threads/world_slot.h"
 #include "net/messages/diplomacy.h"
+#include "net/messages/sieges.h"
 #include "net/senders.h"
 #include "players/economy/economy.h"
 #include "players/economy/research_effects.h"

@@ -13,6 +13,7 @@
 #include "ai/plans/text.h"
 #include "ai/strategy/steps.h"
 #include "core/files/file.h"
+#include "net/messages/sieges.h"
 #include "net/messages/unit_states.h"
 #include "rules/missiles/missile_type.h"
 #include "rules/units/states.h"

@@ -3,6 +3,7 @@
 #include "hud/hud_drawing.h"
 #include "net/messages/events.h"
 #include "net/messages/scripts.h"
+#include "net/messages/sieges.h"
 #include "net/messages/unit_orders.h"
 #include "net/messages/unit_settings.h"
 #include "net/messages/unit_states.h"

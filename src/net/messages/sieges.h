@@ -35,3 +35,5 @@ struct FurtherChange {
     void Apply();
     void Answer(const MessageSender& sender);
 };
+
+void RequestForceWithdraw(int player, int other);

@@ -187,4 +187,3 @@ void SendHealth(Unit& unit);
 void RequestDestroy(Unit& unit);
 void RequestForgettingAttackers(Unit& unit);
 void RequestKnownPosition(Unit& unit, int player, const GlobePoint& point);
-void RequestForceWithdraw(int player, int other);

@@ -19,13 +19,14 @@
 #include "state/awaited_answers.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
+#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/units/unit.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
 #include "units/contacts/schedule.h"
 
-// What passed votes do.
+// How a vote ends, and what a passed one does.
 
 namespace {
 
@@ -79,6 +80,16 @@ void CarryOut(const DiplomaticVote& vote) {
             return TellOrAsk(VoteResolution{vote.type, GetProposedTicks(vote)});
         default:
             return TellOrAsk(VoteResolution{vote.type, vote.subject});
+    }
+}
+
+// Silence is a no. Clients say so themselves, maybe too late.
+void CountTheSilent(DiplomaticVote& vote) {
+    for (int player = 0; player < PlayerCount; player++) {
+        if (!IsActiveHuman(player) || !vote.Awaits(player)) continue;
+        vote.Cast(player, false);
+        const HeadWorldScope scope;
+        Tell(VoteAnswer{vote.id, player, false});
     }
 }
 
@@ -173,7 +184,17 @@ OfferRef FindAwaitedOffer(int player, int other) {
     return offer ? offer : FindOfferRequesting(OfferPartnership, player, other);
 }
 
-void ConcludeVote(const DiplomaticVote& vote) {
+void CloseVote(DiplomaticVote& vote) {
+    if (headWorld && vote.HasRunOut()) {
+        LetComputerPlayersVote(vote, true);  // the time to vote runs faster than they think when the game does
+        CountTheSilent(vote);
+    }
+    vote.Close();
+    if (!headWorld) {
+        if (!vote.ended && vote.Awaits(LocalPlayer)) CastVote(vote.id, false);
+        return;
+    }
+
     const bool passed = vote.HasPassed();
     {
         HeadWorldScope inHeadWorld;

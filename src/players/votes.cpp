@@ -16,10 +16,8 @@
 #include "players/player_names.h"
 #include "players/vote_results.h"
 #include "seams/leaders.h"
-#include "seams/turns.h"
 #include "state/map/map_struct.h"
 #include "state/player.h"
-#include "state/player_kind.h"
 #include "state/relations.h"
 #include "state/world_events.h"
 #include "state/world_state.h"
@@ -52,34 +50,10 @@ VoteRef FindVote(Test&& test) {
 
 // Deadlines follow the real time where players far apart wait for one another, else the game's.
 int64_t Now() { return IsNetworkGame() ? GetMicroseconds() / 1000 : GetCurrentWorld()->tick; }
-int64_t HideAt() { return Now() + (IsNetworkGame() ? 3000 : 180); }
 
 bool NeedsConsensus(int type) { return !IsAllianceVote(type) && (!CurrentMap || CurrentMap->GenevaRequiresConsensus); }
 
 bool AwaitsLocalPlayer(const DiplomaticVote& vote) { return !vote.ended && vote.Awaits(LocalPlayer); }
-
-// Silence is a no. Clients say so themselves, maybe too late.
-void CountTheSilent(DiplomaticVote& vote) {
-    for (int player = 0; player < PlayerCount; player++) {
-        if (!IsActiveHuman(player) || !vote.Awaits(player)) continue;
-        vote.Cast(player, false);
-        const HeadWorldScope scope;
-        Tell(VoteAnswer{vote.id, player, false});
-    }
-}
-
-void CloseVote(const VoteRef& vote) {
-    if (headWorld && Now() >= vote->deadline) {
-        LetComputerPlayersVote(*vote, true);  // the time to vote runs faster than they think when the game does
-        CountTheSilent(*vote);
-    }
-    vote->closed = true;
-    vote->deadline = HideAt();
-    if (headWorld)
-        ConcludeVote(*vote);
-    else if (LocalPlayer != -1 && AwaitsLocalPlayer(*vote))
-        CastVote(vote->id, false);
-}
 
 }  // namespace
 
@@ -127,8 +101,10 @@ int DiplomaticVote::SecondsLeft() const {
     return static_cast<int>(std::max<int64_t>(deadline - Now(), 0) / (IsNetworkGame() ? 1000 : 60));
 }
 
+bool DiplomaticVote::HasRunOut() const { return Now() >= deadline; }
+
 bool DiplomaticVote::IsDecided() const {
-    if (Now() >= deadline) return true;
+    if (HasRunOut()) return true;
     if (closed) return false;
     int outstanding = CountOutstanding();
     if (type == VoteOther) outstanding -= (GetActiveAIPlayerMask() - (yes | no)).Count();
@@ -138,6 +114,11 @@ bool DiplomaticVote::IsDecided() const {
 }
 
 bool DiplomaticVote::HasPassed() const { return NeedsConsensus(type) ? !no : yes.Count() > no.Count(); }
+
+void DiplomaticVote::Close() {
+    closed = true;
+    deadline = Now() + (IsNetworkGame() ? 3000 : 180);
+}
 
 static std::string DescribeMatter(const DiplomaticVote& vote) {
     const int type = vote.type;
@@ -275,21 +256,12 @@ bool StartLocalVote(int type, int alliance, int subject, std::string_view name) 
 void UpdateVotes() {
     for (const VoteRef& vote : GetVotes()) {
         if (!vote->closed && vote->IsDecided()) {
-            CloseVote(vote);
-        } else if (vote->closed && Now() >= vote->deadline) {
+            CloseVote(*vote);
+        } else if (vote->closed && vote->HasRunOut()) {
             std::lock_guard hold(voteBook.lock);
             std::erase(voteBook.votes, vote);
         } else if (headWorld) {
             LetComputerPlayersVote(*vote, false);
         }
     }
-}
-
-void EndVote(int id, bool passed) {
-    VoteRef vote = FindVoteById(id);
-    if (!vote) return;
-    vote->closed = vote->ended = true;
-    vote->passed = passed;
-    vote->deadline = HideAt();
-    if (vote->Concerns(LocalPlayer)) Happened.voteEnded(*vote);
 }

@@ -66,8 +66,10 @@ struct DiplomaticVote {
     bool Awaits(int player) const;  // an answer, which only members give in an alliance's vote
     int CountOutstanding() const;   // players yet to answer
     int SecondsLeft() const;        // to vote, or until it is hidden
+    bool HasRunOut() const;         // the deadline has passed
     bool IsDecided() const;
     bool HasPassed() const;
+    void Close();  // it is only shown from now on, for a moment
     struct Description {
         std::string headline, text;
     };
@@ -99,6 +101,3 @@ bool StartVoteIfNone(int type, int alliance, int subject, int proposer, bool for
 bool StartLocalVote(int type, int alliance, int subject, std::string_view name);
 
 void UpdateVotes();  // once in each frame of a game
-void EndVote(int id, bool passed);
-// What was decided takes effect in the calling thread's world.
-void ApplyVoteResult(int type, int value);

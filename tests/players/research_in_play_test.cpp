@@ -9,6 +9,7 @@
 #include "net/messages/reserve.h"
 #include "net/messages/unit_creation.h"
 #include "players/economy/city_outputs.h"
+#include "players/vote_results.h"
 #include "players/votes.h"
 #include "rules/construction_items.h"
 #include "rules/explosions/explosion_type.h"

@@ -11,6 +11,7 @@
 #include "menus/single_player.h"
 #include "net/messages/pause.h"
 #include "players/land/ownership_jobs.h"
+#include "players/vote_results.h"
 #include "remote_wire.h"
 #include "render/unit_display.h"
 #include "rules/technologies/registry.h"

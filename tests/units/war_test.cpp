@@ -12,6 +12,7 @@
 #include "players/land/ownership_jobs.h"
 #include "players/offer_items.h"
 #include "players/offers.h"
+#include "players/vote_results.h"
 #include "players/votes.h"
 #include "rules/missiles/targeting.h"
 #include "rules/technologies/registry.h"

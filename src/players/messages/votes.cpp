@@ -4,6 +4,7 @@
 
 #include "core/threads/world_slot.h"
 #include "net/network_session.h"
+#include "players/vote_results.h"
 #include "players/votes.h"
 #include "state/count_limits.h"
 #include "state/player.h"
@@ -99,7 +100,14 @@ void CastVote(int vote, bool yes) {
     if (!headWorld) answer.Apply();  // it may close before the answer comes
 }
 
-void VoteEnds::Apply() { EndVote(vote, passed); }
+void VoteEnds::Apply() {
+    VoteRef ended = FindVoteById(vote);
+    if (!ended) return;
+    ended->Close();
+    ended->ended = true;
+    ended->passed = passed;
+    if (ended->Concerns(LocalPlayer)) Happened.voteEnded(*ended);
+}
 
 void VoteResolution::Apply() { ApplyVoteResult(type, value); }
 void VoteResolution::Answer(const MessageSender&) {
